@@ -3,7 +3,7 @@ import { showToast } from '@/platform/dialogs'
 import { navigateTo } from '@/platform/pages'
 import { analytics } from '@/utils/analytics'
 
-/** All dividends of one asset of the catalogue. */
+/** Opens the dividend history of a catalogue asset. */
 export function openDividendHistory(
   { system_asset_id, asset_name, asset_code }: RankedDividends,
   from: 'dividend_index_ranking' | 'dividend_ranking_all',

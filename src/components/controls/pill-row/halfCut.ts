@@ -1,6 +1,6 @@
 /**
- * The distance between items at which the row's end cuts one in half, so that one sees that more follows;
- * 0 when all fit. Items move apart, never together.
+ * Returns the gap between items with which the end of the row cuts one in half, as a hint that it scrolls; 0 if all
+ * items fit.
  */
 export function halfCutGap(widths: readonly number[], room: number): number {
   let before = 0

@@ -1,12 +1,12 @@
 import { onBeforeUnmount, shallowRef, watch, type Ref } from 'vue'
 
-/** How far a finger pulls, in pixels, before letting go refreshes. */
+/** The distance in pixels that the user must pull before letting go. */
 const threshold = 64
 const furthest = 96
 
 /**
- * Pulling a scroller down at its top refreshes what it shows: gives how far the sign hangs out, whether a finger holds
- * it, and whether the refresh still runs.
+ * Refreshes when the user pulls a scroller down at its top. Returns the distance of the spinner, whether a finger
+ * holds it, and whether the refresh is running.
  */
 export function usePullToRefresh(scroller: Ref<HTMLElement | undefined>, refresh: () => Promise<unknown>) {
   const distance = shallowRef(0)
@@ -69,7 +69,7 @@ export function usePullToRefresh(scroller: Ref<HTMLElement | undefined>, refresh
   return { distance, held, refreshing }
 }
 
-/** An area of its own under the finger that isn't at its top scrolls itself first. */
+/** Whether the finger is on a nested scroll area that isn't at its top: that one then scrolls first. */
 function isInsideScrolledArea(target: EventTarget | null, outer: HTMLElement): boolean {
   for (
     let element = target as HTMLElement | null;

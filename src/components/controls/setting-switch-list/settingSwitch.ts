@@ -3,38 +3,41 @@ import type { useUserStore } from '@/stores/user'
 
 type UserStore = ReturnType<typeof useUserStore>
 
-/** The members of the user store that are on or off. */
+/** The boolean members of the user store. */
 export type Flag = {
   [Name in keyof UserStore]-?: UserStore[Name] extends boolean ? Name : never
 }[keyof UserStore]
 
-/** One switch of a list, and the setting of the user that it stands for. */
+/** A switch and the user's setting that it changes. */
 export interface SettingSwitch {
   key: string
-  /** The name of the setting on the server. */
+  /** The name of the setting in the backend. */
   settingKey: string
   icon: IconName
   title: string
-  /** Explains the switch in a dialog; `detail` does so in a sheet, line by line, and comes first. */
+  /** An explanation in a dialog. `detail` takes precedence: it explains in a sheet, one paragraph per item. */
   desc?: string
   detail?: string[]
   helpArticleKey?: string
   helpText?: string
-  /** What holds before and without a stored setting. */
+  /** The value if none is stored. */
   defaultValue?: boolean
-  /** The member of the user store that stands in for a missing setting. */
+  /** The member of the user store whose value is used if none is stored. */
   fallbackKey?: Flag
-  /** The action of the user store that mirrors the setting, named after the member that it sets. */
+  /** The action of the user store that keeps a copy of the setting, e.g. "setHideAssets". */
   storeSetter?: `set${Capitalize<Flag>}` & keyof UserStore
   trackEvent?: string
   onChanged?: (on: boolean) => void
-  /** Asked before switching on; false refuses, after telling the user why. */
+  /** Called before switching on; false prevents it, after an explanation to the user. */
   enableGuard?: () => Promise<boolean>
   disabledTip?: string | (() => string)
   silentToast?: boolean
 }
 
-/** Reads a stored setting; undefined when there is none. Settings that are on by default are off only for "false". */
+/**
+ * Parses a stored setting; undefined if there is none. Settings that are on by default are only off if "false" is
+ * stored.
+ */
 export function readStoredSwitch(value: unknown, defaultValue = false): boolean | undefined {
   if (value === null || value === undefined) return undefined
   if (value === false || value === 'false') return false

@@ -14,17 +14,17 @@ interface Inputs {
 const flagOf = (setter: NonNullable<SettingSwitch['storeSetter']>) =>
   (setter.charAt(3).toLowerCase() + setter.slice(4)) as Flag
 
-/** The values behind a list of switches: as the server keeps them, changed at once, taken back when a save fails. */
+/** The values of a list of switches, with optimistic updates that are undone if a save fails. */
 export function useSettingSwitches(inputs: Inputs) {
   const store = useUserStore()
   const { settings, valueOf, choose, keep } = useSettingChoices()
 
-  /** The store keeps what it mirrors on the device. */
+  /** The value on this device, from the user store. */
   function lastKnown({ storeSetter, fallbackKey }: SettingSwitch): boolean | undefined {
     const member = fallbackKey ?? (storeSetter && flagOf(storeSetter))
     return member && store[member]
   }
-  /** As it was before any flip: what the server doesn't tell goes back to it. */
+  /** The values before any change by the user, to return to if the backend has no value. */
   const known = Object.fromEntries(inputs.items.map((item) => [item.key, lastKnown(item)]))
 
   function told(item: SettingSwitch): boolean | undefined {
@@ -33,7 +33,7 @@ export function useSettingSwitches(inputs: Inputs) {
     return (item.fallbackKey ? known[item.key] : undefined) ?? item.defaultValue ?? false
   }
 
-  /** Undefined while neither server nor device can tell. */
+  /** Undefined if neither the backend nor this device knows the value. */
   const isOn = (item: SettingSwitch) => told(item) ?? known[item.key]
   const values = computed(() => Object.fromEntries(inputs.items.map((item) => [item.key, isOn(item)])))
 

@@ -1,24 +1,27 @@
 const segmenter = 'Segmenter' in Intl ? new Intl.Segmenter('zh', { granularity: 'word' }) : undefined
 
-/** What may not begin a line, and what may not end one. */
+/** Characters that mustn't begin a line, and characters that mustn't end one. */
 const closing = /^[\s，。、；：！？）】」』》”’%,.;:!?)\]}]/
 const opening = /[（【「『《“‘([{¥$+-]$/
-/** A figure and what it counts, such as 500 份. */
+/** A number stays with its unit, e.g. "500 份". */
 const figure = /\d\s?$/
 const day = /-\d\d\s?$/
 const unit = /^\p{Script=Han}/u
-/** Words of investors that the phone's dictionary takes apart. */
+/** Investment terms that the browser's dictionary would split. */
 const terms = new Set(
   '联接 纯债 大盘 中盘 港股 美股 A股 定投 再投 持仓 清仓 超配 市值 估值 年化 币种 到账 入账 补录 录入 补全 锚点 还款 房贷 保费 缴费 点击 拖动 勾选 置顶 截图 页面 供参考 交易日 交易日后 手动 收益率 计入 场外 除息 除息日'.split(
     ' ',
   ),
 )
 
-/** The pieces of a text between which a line may end: words with their punctuation; the whole text on older phones. */
+/**
+ * Splits a text into words with their punctuation, between which a line may break. In old browsers, returns the whole
+ * text.
+ */
 export function wordsOf(text: string): string[] {
   const words: string[] = []
   for (const { segment, index } of segmenter?.segment(text) ?? [{ segment: text, index: 0 }]) {
-    // A fund's name ends with the letter of its class.
+    // A fund's name ends with the letter of its share class.
     const isClass = /^[A-Z]$/.test(segment) && index === text.length - 1
     const last = words.at(-1)
     if (
