@@ -3,7 +3,7 @@ import type { Mutation } from '@/composables/useMutation'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 
-/** Sends a feedback, of any page. */
+/** The mutation that sends feedback, for all pages with a feedback form. */
 export const feedbackMutation = (
   body: FeedbackSubmission,
   told: Record<string, unknown> = {},

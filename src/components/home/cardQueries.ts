@@ -6,8 +6,8 @@ import { useQuery } from '@/composables/useQuery'
 import { devicePersister } from '@/utils/devicePersister'
 
 /**
- * What the cards tell that stand on the home tab only for users who have something to show in them. The tab and its
- * settings ask alike, so that one answer serves both, and the device remembers it.
+ * The queries of cards that the home tab only shows if they have content. The home tab and its settings page share
+ * them, so that they also share the cached response.
  */
 
 const always = () => true

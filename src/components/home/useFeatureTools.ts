@@ -6,7 +6,7 @@ import { useUserStore } from '@/stores/user'
 import { devicePersister } from '@/utils/devicePersister'
 import { useHomeChoices } from './useHomeChoices'
 
-/** The tools that the user may open, in their order, and how they arranged them. */
+/** The tools that are available to the user, in the order that the user has arranged. */
 export function useFeatureTools({ settings } = useHomeChoices()) {
   const user = useUserStore()
   const quotes = useQuery(getDailyQuoteEntry, () => ({}), {
@@ -15,7 +15,7 @@ export function useFeatureTools({ settings } = useHomeChoices()) {
   })
 
   const configOf = () => toHomeToolsConfig(settings.value.homeTools)
-  // Worked out on every show, when the settings are read: a tool that was opened meanwhile isn't new any more.
+  // Recalculated whenever the page is shown, as a tool that was opened since loses its "new" mark.
   const tools = computed(() => {
     const hidden = quotes.data.value?.visible === false ? ['daily_quote'] : []
     const offered = getVisibleHomeTools(configOf(), user.userInfo, hidden)

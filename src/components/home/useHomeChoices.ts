@@ -18,17 +18,17 @@ import { call, silentErrors } from '@/utils/call'
 import { retryOnConflict } from '@/utils/ledgerVersion'
 import { randomId } from '@/utils/randomId'
 
-/** How the user arranged the home tab: as this device has it, with what other devices changed. */
+/** The user's arrangement of the home tab: stored on this device and merged with changes from other devices. */
 export function useHomeChoices() {
   const user = useUserStore()
   const server = useSettings()
 
   const settings = shallowRef(readHomeSettings(user.ledgerOwner))
   const read = () => void (settings.value = readHomeSettings(user.ledgerOwner))
-  // Another page of this device may have changed them.
+  // Another page may have changed the settings.
   onShow(read)
 
-  /** In force on this device at once; the server learns of it by `sendHomeChoices`. */
+  /** Applies a setting on this device. Call `sendHomeChoices` to save it in the backend. */
   function choose(key: HomeSettingKey, value: unknown): void {
     changeHomeSetting(key, value, user.userInfo)
     server.change(({ settings: known }) => ({ settings: { ...known, [key]: value } }))
@@ -57,7 +57,7 @@ export type HomeChoices = ReturnType<typeof useHomeChoices>
 
 let sending: Promise<boolean> | undefined
 
-/** Sends what the server hasn't taken yet, the latest choices last; false when something is still to be sent. */
+/** Saves all unsent settings in the backend; false if some couldn't be sent. */
 export function sendHomeChoices(): Promise<boolean> {
   sending ??= sendAll().finally(() => (sending = undefined))
   return sending

@@ -4,6 +4,6 @@ import { devicePersister } from '@/utils/devicePersister'
 
 export const homeStatsCopy = devicePersister<object, HomeStats>('home stats')
 
-/** The user's headline figures: those of the last time at once, then fresh ones. */
+/** The user's total figures. Shows the stored copy until the response arrives. */
 export const useHomeStats = () =>
   useQuery(getHomeStats, () => ({}), { staleTime: 60_000, persister: homeStatsCopy })

@@ -6,7 +6,7 @@ import { devicePersister } from '@/utils/devicePersister'
 
 export const mostPinnedCharts = 3
 
-/** The user's own charts on the home tab: pinned where they are drawn, arranged and taken off here. */
+/** The custom charts on the home tab, with functions to reorder and remove them. */
 export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChart[]) => void) {
   const pinned = computed(() => pinnedIds(stored()))
   const charts = useQuery(getCharts, () => (pinned.value.length ? { filter_type: 'all' } : undefined), {
@@ -16,7 +16,7 @@ export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChar
     charts.data.value?.find(({ id }) => String(id) === chartId)?.name || '未命名图表'
 
   const rows = computed(() => pinned.value.map((id) => ({ id, name: nameOf(id) })))
-  /** Hidden and deleted ones have no place on the home tab. */
+  /** Without hidden and deleted charts. */
   const shown = computed(() =>
     rows.value.flatMap(
       ({ id }) => charts.data.value?.find((chart) => chart.id === id && !chart.is_hidden) ?? [],
@@ -25,11 +25,11 @@ export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChar
   const arrange = (arranged: { id: string }[]) => keep(asPinned(arranged.map(({ id }) => id)))
 
   return {
-    /** Without the charts nobody knows their names. */
+    /** Includes the query's state: until the charts are loaded, their names are unknown. */
     ...charts,
     rows,
     shown,
-    /** How many places are taken; a hidden chart takes none. */
+    /** How many charts the home tab shows; hidden ones don't count. */
     taken: computed(() => (charts.data.value ? shown : pinned).value.length),
     arrange,
     remove: (id: string) => arrange(rows.value.filter((row) => row.id !== id)),

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { useSettingChoices } from '@/composables/useSettingChoices'
 
-/** Whether a page shows the quick-record button: the user decides for each page. */
+/** Whether a page shows the quick-record button, which is a setting per page. */
 export function useQuickRecordVisibility(key: string, fallback = true) {
   const { valueOf } = useSettingChoices()
   const visible = computed(() => {

@@ -7,7 +7,7 @@ import { analytics } from '@/utils/analytics'
 import { call, type CallOptions } from '@/utils/call'
 import { devicePersister } from '@/utils/devicePersister'
 
-/** Today's quotes, which two pages show. `report` tells of each answer what its page counts. */
+/** Today's quotes, for two pages. `report` returns what the page adds to the usage statistics of each response. */
 export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
   let isForced = false
 
@@ -18,7 +18,7 @@ export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
       analytics.track('daily_quote_loaded', { ...report(quotes), is_refresh })
       return quotes
     } catch (failure) {
-      // That is how the service says that it has switched them off.
+      // The backend responds with 403 if quotes are switched off.
       if (statusOf(failure) === 403) return { estimate_enabled: false }
       throw failure
     }

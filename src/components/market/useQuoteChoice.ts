@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { useUserStore } from '@/stores/user'
 import { resolveUserId, storage } from '@/utils/storage'
 
-/** How a user looks at today's quotes, kept on the device; the first choice holds until there is another. */
+/** A display option for today's quotes, stored on the device. The first choice is the default. */
 export function useQuoteChoice<const Choice extends string>(name: string, choices: readonly Choice[]) {
   const key = `daily_quote_${name}_${resolveUserId(useUserStore().userInfo) || 'anon'}` as const
   const stored = storage.get(key)

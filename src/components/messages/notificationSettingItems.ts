@@ -1,6 +1,6 @@
 import type { SettingSwitch } from '@/components/controls/setting-switch-list/settingSwitch'
 
-/** The notices of the two jobs that write into the ledger by themselves. */
+/** Notifications about the jobs that add transactions automatically. */
 export const notificationSettingItems: SettingSwitch[] = [
   {
     key: 'notifyRecurringPlan',

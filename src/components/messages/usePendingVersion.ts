@@ -20,8 +20,8 @@ import {
 const checkInterval = 60_000
 
 /**
- * The installed version, and the newer one that waits; in a browser none ever does. Whoever shows the notes of the
- * version in use asks for them there, too.
+ * The installed version and an available update; browsers never have one. `showsNotes` also loads the release notes
+ * of the current version in browsers.
  */
 export function usePendingVersion({ showsNotes = false } = {}) {
   const installed = shallowRef<InstalledVersion | null>(getCachedAppVersion())
@@ -47,13 +47,13 @@ export function usePendingVersion({ showsNotes = false } = {}) {
     return answer && ((answer.has_update && answer.version_info) || null)
   })
 
-  /** A browser always runs the newest. */
+  /** A browser always runs the latest version. */
   const current = computed(() => {
     const { current_version_info: own, latest_version_info: latest } = check.data.value ?? {}
     return (isInstalledApp() ? own : latest) ?? null
   })
 
-  /** Until the service has told, what this device has heard of before. */
+  /** The update that was last stored on this device, until the response arrives. */
   const pending = shallowRef(isInstalledApp() ? getLatestVersionInfo() : null)
   watch(
     offered,
@@ -66,7 +66,7 @@ export function usePendingVersion({ showsNotes = false } = {}) {
     { immediate: true },
   )
   onShow(() => {
-    // Who comes here has seen what the dot tells of.
+    // The user has seen the version: remove the dot from the tab bar.
     setTabBarRedDotFlag('version', false)
     if (isInstalledApp()) pending.value = getPendingVersionInfo(installed.value?.build)
   })

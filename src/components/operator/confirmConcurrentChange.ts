@@ -2,9 +2,9 @@ import { showDialog } from '@/platform/dialogs'
 import { invalidateQueries } from '@/utils/queryCache'
 
 /**
- * Operators share their work: before one writes over what another did meanwhile, they are told of it. `look` says what
- * that was, if anything; where it can't, the write itself tells what is wrong. The pages below then show what `write`
- * would have changed as it is now.
+ * Asks an operator to confirm a write if another operator has made a change meanwhile. `look` describes that change,
+ * or returns undefined if there is none. If `look` fails, continue: the write itself will report an error. After a
+ * change, the data that `write` affects is refetched.
  */
 export async function confirmConcurrentChange(
   write: { path: string },

@@ -3,7 +3,7 @@ import { getPortfolios, type Portfolio } from '@/api/portfolios'
 import { useDesensitize } from '@/composables/useDesensitize'
 import { useQuery, type QueryOptions } from '@/composables/useQuery'
 
-/** The user's portfolios with what narrows a list down to one of them: an empty choice is all. */
+/** The user's portfolios, with options to filter a list by portfolio; "" means all. */
 export function usePortfolioChoices({
   staleTime,
 }: Pick<QueryOptions<object, Portfolio[]>, 'staleTime'> = {}) {

@@ -50,15 +50,15 @@ const anchorOf = (anchors: PriceAnchor[] | undefined, direction: AnchorDirection
 
 type Typed = Record<AnchorDirection, Partial<AnchorFields>>
 
-/** The buy and the sell price that one listed holding is watched for. */
+/** The form for the target prices of a listed holding: one to buy at and one to sell at. */
 export function usePriceAnchors() {
-  /** The holding on screen. */
+  /** The holding that the sheet shows. */
   const opened = shallowRef<Asset>()
   const asset = useAsset(() => opened.value)
   const anchors = useQuery(getPriceAnchors, () => opened.value && { id: opened.value.id })
 
   const sheet = useFormSheet({
-    /** What the user changes; every other field follows what is stored. */
+    /** Only the fields that the user has changed; the others show the stored values. */
     fill: (_: Asset): Typed => ({ buy: {}, sell: {} }),
     problem(typed) {
       const field = directions.find((direction) => isWrong(typed[direction].price))
@@ -76,7 +76,7 @@ export function usePriceAnchors() {
         name: '价格锚点',
         draft: { id, ...typed },
         async send(context) {
-          // An earlier try may have stored the one and not the other, and another phone anything.
+          // Refetch first: an earlier attempt may have stored one of the two prices, and another device either.
           const stored = await call(getPriceAnchors, { id }, silent)
           for (const direction of directions) {
             const anchor = anchorOf(stored, direction)
@@ -98,7 +98,7 @@ export function usePriceAnchors() {
 
   const quote = computed(() => {
     const { original_price, price, price_date } = asset.data.value ?? {}
-    // The other price is in CNY: no price for a holding whose anchors are in its own currency.
+    // `price` is in CNY, but target prices are in the holding's own currency.
     const own = original_price ?? (getOriginalCurrency(asset.data.value) === 'CNY' ? price : null)
     const known = anchors.data.value?.find(({ current_price: current }) => current != null)
     return own == null
@@ -112,7 +112,7 @@ export function usePriceAnchors() {
     void refreshPrice(item)
   }
 
-  /** The holding whose price is being fetched. */
+  /** The holding whose price is being refetched. */
   const refreshing = shallowRef<Asset>()
   const isRefreshing = computed(() => refreshing.value !== undefined && refreshing.value === opened.value)
 
@@ -176,7 +176,7 @@ export function usePriceAnchors() {
     setNotify,
     clear,
     reset,
-    /** Nothing is asked any more once the sheet has left the screen. */
+    /** Ends the queries after the closing animation. */
     forget: () => sheet.isOpen || (opened.value = undefined),
   }
 }
@@ -191,13 +191,14 @@ async function saveAnchor(
   const wanted = { anchor_price: readNumber(price), remark, notify_enabled: notify }
   if (!stored) {
     if (!price.trim()) return
-    // Both directions are created at one address: each is an entry of its own.
+    // Both directions use the same URL, so each needs an idempotency key of its own.
     const key = `${context.key}-${direction}`
     await call(createPriceAnchor, { id: assetId, body: { direction, ...wanted } }, { ...context, key })
     return
   }
   if (!price.trim()) return void (await call(deletePriceAnchor, { id: stored.id }, context))
-  // The field shows four decimals. Sent back without a change, they would be another price, which is waited for anew.
+  // The field rounds to four decimals. Only send a price that the user has changed, because the backend treats a
+  // different price as a new target.
   const shown = fieldsOf(stored)
   const body: PriceAnchorPayload = {
     ...(wanted.anchor_price !== readNumber(shown.price) && { anchor_price: wanted.anchor_price }),

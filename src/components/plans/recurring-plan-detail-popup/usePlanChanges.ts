@@ -43,7 +43,7 @@ const failures: Record<PlanAction, string> = {
 }
 const statuses = { pause: 'paused', resume: 'active', terminate: 'terminated' } as const
 
-/** Pauses, resumes, ends and deletes plans, each once the user has confirmed it. */
+/** Pauses, resumes, ends and deletes plans, after the user has confirmed. */
 export function usePlanChanges() {
   const { mutate, isSaving } = useMutation()
 

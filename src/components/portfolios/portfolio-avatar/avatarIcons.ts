@@ -1,6 +1,6 @@
 import type { IconName } from '@/components/controls/app-icon/icons'
 
-/** The icons that a portfolio can take, by the names that the backend stores, in the order of the form. */
+/** The icons for portfolios by their names in the backend, in display order. */
 export const avatarIcons: Record<string, IconName> = {
   wallet: 'wallet',
   money: 'money',

@@ -1,4 +1,4 @@
-/** The letters on a portfolio's badge, each in a square cell, in layout units. */
+/** A character of a portfolio's badge with its square cell, in layout units. */
 export interface Glyph {
   character: string
   left: number
@@ -8,7 +8,7 @@ export interface Glyph {
 
 const scales = [0.46, 0.46, 0.4, 0.34, 0.32]
 
-/** The user's own text, else the name's initials. */
+/** The user's own text, or else the initials of the name. */
 export function avatarLetters(text: string | null | undefined, name: string | null | undefined): string[] {
   const own = text?.trim()
   if (own) return [...own].slice(0, 4)
@@ -17,7 +17,7 @@ export function avatarLetters(text: string | null | undefined, name: string | nu
   return /[a-z]/i.test(first) ? [first.toUpperCase()] : letters.slice(0, 2)
 }
 
-/** Two letters stand side by side, three and four in two rows. */
+/** Places two characters side by side, and three or four in two rows. */
 export function placeGlyphs(letters: string[], edge: number): Glyph[] {
   const count = letters.length
   const size = Math.round(edge * (scales[count] ?? 0.32))
