@@ -3,19 +3,19 @@ import type { Endpoint, RequestOf, ResponseOf } from '@/api/endpoint'
 import { useQuery } from '@/composables/useQuery'
 import { devicePersister } from '@/utils/devicePersister'
 
-/** What the analysis tab shows may be half an hour old, unless the books changed or the day did. */
+/** Responses for the analysis tab are stale after half an hour, at midnight and after each write. */
 export const staleTime = 30 * 60_000
 
 interface Options<Question> {
-  /** Names the device's copy where one endpoint answers for several places. */
+  /** Names the copy on this device, if several parts of a page use the same endpoint. */
   copy?: string
-  /** Whether the former answer stays for good when the new one fails. */
+  /** Whether to keep showing the previous data if the request fails. */
   keeps?: (asked: Question) => boolean
 }
 
 /**
- * Asks for figures of the profit view. While another question is under way its predecessor's answer stays, and
- * `isBehind` says so.
+ * Queries figures for the analysis tab. While new parameters are loading, `known` still holds the previous data and
+ * `isBehind` is true.
  */
 export function useProfitQuery<E extends Endpoint>(
   endpoint: E,
@@ -41,5 +41,5 @@ export function useProfitQuery<E extends Endpoint>(
   }
 }
 
-/** All portfolios go without a name. */
+/** The request parameter for a portfolio; "all" is sent as no parameter. */
 export const ofPortfolio = (id: string) => (id === 'all' ? {} : { portfolio_id: id })

@@ -14,19 +14,19 @@ import { useProfitQuery } from './useProfitQuery'
 
 interface Question {
   limit: number
-  /** All of them without one. */
+  /** Undefined for all portfolios. */
   portfolio_id?: string
   sort_by?: ProfitOrder
 }
 
 interface Options {
-  /** The order of a full list; a short one stands as it comes. */
+  /** How to sort a complete list. Short lists are sorted by the backend. */
   order?: () => RankOrder
 }
 
 /**
- * The gains and the losses of one ranking, ready to be drawn. While another question is under way its predecessor's
- * rows stay, and `isBehind` says so; an answer that comes late is none of theirs.
+ * The rows of a ranking, divided into gains and losses. While new parameters are loading, the previous rows remain
+ * and `isBehind` is true.
  */
 export function useRanking(
   kind: RankedKind,
@@ -38,7 +38,7 @@ export function useRanking(
   const answer = useProfitQuery(
     rankingCalls[kind][scope] as Endpoint<string, never, Question, Ranking<Ranked>>,
     question,
-    // A whole ranking leaves the device's copy of the short one alone.
+    // Complete and short rankings have separate copies on this device.
     { copy: order ? 'whole' : 'short' },
   )
   const lists = computed(() => {

@@ -16,7 +16,7 @@ async function askLinked({ ids }: { ids: string[] }, display: CallOptions): Prom
   return found.flat().flatMap(({ transaction_id: id }) => id || [])
 }
 
-/** Which of some transactions moved money of a cash account. What was known stays while the list grows. */
+/** Which transactions changed a cash account. While more rows are loading, the known ones remain. */
 export function useCashLinkedMarks(entries: () => Transaction[]) {
   const answer = useQuery(
     askLinked,

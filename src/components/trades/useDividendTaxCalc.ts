@@ -4,7 +4,10 @@ import { numberOrZero } from '@/utils/numberInput'
 
 const difference = (gross: number, part: number) => figureText(Math.max(0, gross - part), 2)
 
-/** Of a cash dividend's tax and received amount the user types one; the other follows from the gross total. */
+/**
+ * The tax and received amount of a cash dividend: the user types one, and the other is calculated from the gross
+ * amount.
+ */
 export function useDividendTaxCalc(getGross: () => number) {
   const activeField = ref<'tax' | 'actual'>('tax')
   const taxInput = ref('')
@@ -12,7 +15,7 @@ export function useDividendTaxCalc(getGross: () => number) {
 
   const derive = (field: 'tax' | 'actual', typed: string) => {
     const gross = Number(getGross()) || 0
-    // Nothing typed as received doesn't mean that the tax took it all.
+    // An empty received amount doesn't mean that everything was tax.
     const isKnown = field === 'tax' || typed !== ''
     return activeField.value === field && gross > 0 && isKnown ? difference(gross, numberOrZero(typed)) : ''
   }
@@ -20,7 +23,7 @@ export function useDividendTaxCalc(getGross: () => number) {
   const autoTax = computed(() => derive('actual', actualInput.value))
   const effectiveActual = computed(() => (activeField.value === 'tax' ? autoActual.value : actualInput.value))
 
-  /** The field that takes over begins with what it just showed. */
+  /** The user now types in the other field: start with its calculated value. */
   function onTaxInput() {
     if (activeField.value === 'tax') return
     const shown = autoTax.value

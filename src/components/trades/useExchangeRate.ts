@@ -3,7 +3,7 @@ import { getExchangeRate } from '@/api/market'
 import { useQuery } from '@/composables/useQuery'
 import { getTodayString } from '@/utils/format'
 
-/** CNY for one unit of a currency, on an earlier day where one is given: what was paid then cost that much. */
+/** The exchange rate in CNY per unit of a currency: on `day`, or else the latest. */
 export function useExchangeRate(currency: () => string | null | undefined, day?: () => string | undefined) {
   const isForeign = computed(() => (currency() || 'CNY') !== 'CNY')
   const earlierDay = () => {
@@ -14,7 +14,7 @@ export function useExchangeRate(currency: () => string | null | undefined, day?:
     isForeign.value ? { from: currency()!, to: 'CNY', ...earlierDay() } : undefined,
   )
   return {
-    /** Null while the service hasn't said, or when it doesn't know: nothing foreign counts one to one. */
+    /** Null until loaded or if unknown. Never assume 1 for a foreign currency. */
     rate: computed(() => {
       if (!isForeign.value) return 1
       const rate = Number(quote.data.value?.rate)

@@ -9,16 +9,19 @@ import { showSuccess } from '@/utils/toast'
 
 interface Question {
   suggestion: FeeRateSuggestion
-  /** Keeps the rate; the message of success follows it. */
+  /** Saves the rate. */
   save: (rate: number, context: MutationContext) => unknown
   placeholder?: string
-  /** What an empty answer does; nothing when absent. */
+  /** Called if the user confirms an empty field. */
   clear?: () => unknown
-  /** The message of success; empty when the page says it itself. */
+  /** The toast after saving; empty if the page shows its own. */
   done?: string
 }
 
-/** Asks for a fund's default subscription fee rate; `promptName` is the ref of the page's prompt. */
+/**
+ * Asks for a fund's default subscription fee rate. `promptName` is the name of the template ref of the page's
+ * PromptInput.
+ */
 export function useFeeRatePrompt(promptName: string) {
   const prompt = useTemplateRef<InstanceType<typeof PromptInput>>(promptName)
   const { mutate, isSaving } = useMutation()

@@ -22,20 +22,21 @@ import { useExchangeRate } from './useExchangeRate'
 import { usePriceOfDay, useTradeDates } from './useTradeDay'
 
 /**
- * Day, price, quantity, amount and fee of one trade, as texts to be bound to fields. Each is what the user typed, else
- * what follows from the rest or was looked up: nothing is filled in by hand, and no look-up overwrites a typed text.
+ * The fields of a transaction form: date, price, quantity, amount and fee, as texts. Each returns the user's input,
+ * or else a calculated or loaded value. The two are stored separately, so that a late response never overwrites the
+ * user's input.
  */
 export function useTrade(given: {
-  /** Nothing until it is known. What is only being added has no id, and is looked up in the catalogue. */
+  /** Undefined until loaded. A new asset has no id yet: its prices are looked up by its catalogue code. */
   asset: () => Partial<Asset> | undefined
   type?: TransactionType
-  /** Chosen already, such as by the page that led here. */
+  /** A date that the user has already chosen, e.g. on the previous page. */
   day?: string
-  /** Of an order that waits for its price: then nothing is looked up. */
+  /** The date of an order that waits for its price. No prices are looked up then. */
   orderDay?: () => string
-  /** Of a trade that is in the books, or an order: nothing is proposed. */
+  /** The values of a stored transaction or order. No date is suggested then. */
   stored?: Partial<TypedTrade>
-  /** The price is no part of what is recorded now. */
+  /** False for types that are recorded without a price. */
   needsPrice?: (type: TransactionType) => boolean
 }) {
   const { orderDay } = given
@@ -59,7 +60,7 @@ export function useTrade(given: {
       typed.date = day
     },
   })
-  /** What is typed belongs to the day on screen, so that stays. */
+  /** Once the user types a figure, the shown date no longer changes by itself. */
   const keepDay = () => void (typed.date ??= date.value || undefined)
 
   const priceOfDay = usePriceOfDay(
@@ -67,8 +68,8 @@ export function useTrade(given: {
     () => date.value,
   )
   /**
-   * A typed price holds for the day it was typed for, and for days that have none of their own. Typed before any day stood
-   * there, it is for the one that is proposed.
+   * A typed price applies to the date that was shown at that time, and to dates without a known price. If no date was
+   * shown yet, it applies to the suggested one.
    */
   const price = computed({
     get() {
@@ -83,7 +84,7 @@ export function useTrade(given: {
     },
   })
 
-  /** The price of the day takes the place of a typed one, unless that is typed meanwhile. */
+  /** Replaces the typed price with that of the day, unless the user changes it meanwhile. */
   async function takePriceOfDay() {
     const before = typed.price
     await priceOfDay.reload()
@@ -91,7 +92,8 @@ export function useTrade(given: {
     else if (typed.price === before) typed.price = undefined
   }
 
-  // What is only being added may be recorded as it stands today; its first buy gets the rate of its day when booked.
+  // An existing position of a new asset is converted at today's rate. For a first purchase, the backend uses the rate
+  // of its date when saving.
   const exchange = useExchangeRate(
     () => traded()?.original_currency,
     () => (asset.value.id ? date.value : undefined),
@@ -100,7 +102,7 @@ export function useTrade(given: {
   // Size and fee
 
   const entryMode = shallowRef(getBuyEntryMode())
-  /** A buy is typed by one of the two, a sell by either. */
+  /** Which figure the user types for a purchase; for a sale, either. */
   const leadingOf = (kind: TransactionType) => {
     const byAmount = orderDay ? kind === 'buy' : entryMode.value === 'amount' && !asset.value.is_hk_connect
     return kind === 'buy' && byAmount ? 'amount' : 'quantity'
@@ -122,7 +124,7 @@ export function useTrade(given: {
       },
     })
 
-  /** The trade stays what it came to, while another of its figures leads from now on. */
+  /** Changes a setting and keeps the trade's figures, although another one may be the typed one afterwards. */
   function turn(change: () => void) {
     const before = { ...figures.value }
     change()
@@ -151,7 +153,7 @@ export function useTrade(given: {
       set(text) {
         keepDay()
         typed.note = { ...typed.note, [name]: text }
-        // Items say nothing of a fee that was typed in one figure.
+        // The fee items no longer match a fee that was typed as a total.
         if (name === 'fee') typed.noteItems = null
       },
     })
@@ -171,7 +173,7 @@ export function useTrade(given: {
     priceOfDay,
     takePriceOfDay,
     forgetPrice: () => void (typed.price = undefined),
-    /** CNY for one unit of the asset's own currency; null while it isn't known. */
+    /** CNY per unit of the asset's currency; null until loaded or if unknown. */
     exchange,
     entryMode,
     toggleEntryMode,
@@ -180,10 +182,10 @@ export function useTrade(given: {
     fee,
     defaultFeeRate: computed(() => defaultFeeRateOf(asset.value)),
     isFeeTyped: computed(() => typed.fee !== undefined),
-    /** The fee on screen is the one by the default rate. */
+    /** Whether the shown fee was calculated with the default rate. */
     isFeeByRate: computed(() => typed.fee === undefined && feeByRate.value !== undefined),
     takeFeeByRate: () => void Object.assign(typed, { fee: undefined, kept: undefined }),
-    /** To keep the rate of a typed fee, or to set one at all. */
+    /** Suggests saving the rate of the typed fee as default, or setting a default rate. */
     feeRateSuggestion: computed(() =>
       type.value === 'buy' && isOffExchangeFund(asset.value) && !asset.value.is_hk_connect
         ? suggestDefaultFeeRate({
@@ -198,12 +200,12 @@ export function useTrade(given: {
     note: { trade: noteFigure('trade'), fee: noteFigure('fee'), settle: noteFigure('settle') },
     noteItems: computed(() => typed.noteItems),
     takeNoteItems,
-    /** Once nothing that fills the fields is on its way any more. */
+    /** Resolves when all requests that fill in fields have finished. */
     async settled() {
       await dates.settled()
       await Promise.all([priceOfDay.settled(), exchange.settled()])
     },
-    /** Empty again for the next trade, or with what is known of it. */
+    /** Clears the fields for the next transaction, or fills them with `known`. */
     begin(kind: TransactionType = type.value, known: Partial<TypedTrade> = {}) {
       type.value = kind
       const empty = { date: undefined, price: undefined, fee: undefined, kept: undefined }

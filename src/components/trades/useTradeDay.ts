@@ -7,11 +7,11 @@ import { defaultRecordDate, navDateChips } from '@/services/trades/recordDates'
 import { toMarketCode } from '@/services/trades/transactionLabels'
 import { call, type CallOptions } from '@/utils/call'
 
-/** Long enough for a form: its proposed day doesn't change while it is filled in. */
+/** Long, so that the suggested date doesn't change while the user fills in the form. */
 const staleTime = 10 * 60_000
 
 interface DatesQuestion {
-  /** Of a holding; what is only being added is known by its place in the catalogue. */
+  /** The holding's id; a new asset is identified by `instrument`. */
   id?: string
   instrument: InstrumentQuestion
   type: string
@@ -47,9 +47,9 @@ const askPrice = ({ id = '', date, instrument }: PriceQuestion, display: CallOpt
     ? call(getInstrumentPrice, { ...instrument, price_date: date }, display)
     : call(getPriceOn, { id, date }, display)
 
-/** The day that a trade's form proposes, with its neighbours. */
+/** The suggested date for a transaction, and likely alternatives. */
 export function useTradeDates(given: {
-  /** Nothing while there is nothing to look up. */
+  /** Undefined if no date is needed. */
   asset: () => Partial<Asset> | undefined
   type: string
   today: () => string
@@ -67,7 +67,8 @@ export function useTradeDates(given: {
   return {
     proposed: computed(() => {
       const proposed = dates.data.value?.proposed ?? ''
-      // What the holding began with, or was calibrated to, covers the days before.
+      // The suggested date isn't before the holding's opening or last calibration, which already includes earlier
+      // transactions.
       const since = given.asset()?.position_anchor_price_date?.slice(0, 10) ?? ''
       return proposed && since > proposed ? since : proposed
     }),
@@ -76,7 +77,7 @@ export function useTradeDates(given: {
   }
 }
 
-/** The price of one day, in the asset's own currency. */
+/** The price on a date, in the asset's own currency. */
 export function usePriceOfDay(asset: () => Partial<Asset> | undefined, date: () => string) {
   const answer = useQuery<PriceQuestion, { has_price: boolean; original_price: number | null }>(
     askPrice,

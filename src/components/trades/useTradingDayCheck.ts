@@ -6,11 +6,14 @@ import { toMarketCode } from '@/services/trades/transactionLabels'
 
 interface Priced {
   market?: string | null
-  /** By the day's net value, not by a trade on an exchange. */
+  /** True for funds, whose price is the day's net asset value. */
   byNetValue: boolean
 }
 
-/** Tells when a chosen date is no trading day; the user keeps it, which answers true, or chooses again. */
+/**
+ * Warns if the chosen date isn't a trading day. Resolves to true if the date is a trading day or the user keeps it;
+ * otherwise calls `chooseAgain`.
+ */
 export function useTradingDayCheck(getAsset: () => Priced, chooseAgain: () => void) {
   const chosen = shallowRef<{ date: string; market: string }>()
   const day = useQuery(checkTradingDay, () => chosen.value)

@@ -8,13 +8,13 @@ import {
   type RendererElement,
 } from 'vue'
 
-/** A page that nobody sees tells no end of its motion. */
+/** `animationend` isn't fired for hidden elements, so end the animation after 500 ms at the latest. */
 const longest = 500
 
-/** What ends the motion of a page before its time. */
+/** By page: the function that ends the running animation early. */
 const moving = new WeakMap<HTMLElement, () => void>()
 
-/** Puts the class on a page until the animation that it brings has ended. */
+/** Adds a class to a page until the class's animation has ended. */
 function move(page: RendererElement, name: string, done: () => void): void {
   const element = page as HTMLElement
   moving.get(element)?.()
@@ -33,12 +33,12 @@ function move(page: RendererElement, name: string, done: () => void): void {
 }
 
 /**
- * Lets the pages in it move as they come and go, by animations that are named in the style sheet. Vue's own group also
- * looks where each of them stands, and has all of them laid out for that while a tap waits for its page.
+ * Animates its children as they enter and leave, with the classes of the style sheet. Vue's TransitionGroup also
+ * measures their positions: that forces a layout of all pages and delays the new one.
  */
 export const PageMotion = defineComponent({
   props: {
-    /** Of the classes, as "page-back" of `page-back-leave`; without one they change at once. */
+    /** The prefix of the classes, e.g. "page-back" for `page-back-leave`. Without it there is no animation. */
     name: { type: String, default: '' },
   },
   emits: {

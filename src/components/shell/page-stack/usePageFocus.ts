@@ -3,13 +3,13 @@ import { returnFocus } from '@/composables/useFocusTrap'
 import { afterFrame } from '@/platform/window'
 
 /**
- * The keyboard and screen readers follow the user from page to page: a new page begins at its top, one that comes
- * back goes on where it was left.
+ * Moves the focus to a newly opened page, and back to where it was when the user returns to a page. This guides
+ * keyboard and screen reader users.
  */
 export function usePageFocus(frame: Readonly<Ref<HTMLElement | null>>, inFront: () => boolean): void {
   let left: Element | null = null
 
-  /** False when the page, or a dialog above it, has taken the focus for itself. */
+  /** Whether neither the page nor a dialog above it has the focus already. */
   const isFocusFree = () => {
     const { activeElement } = document
     return (
@@ -24,13 +24,13 @@ export function usePageFocus(frame: Readonly<Ref<HTMLElement | null>>, inFront: 
     if (isFocusFree()) frame.value?.focus({ preventScroll: true })
   }
 
-  // The browser lays out the page for it, which needn't keep the first frame waiting.
+  // After the first frame, because `focus` forces a layout.
   let cancel: (() => void) | undefined
   onMounted(() => (cancel = afterFrame(() => inFront() && enter())))
   onBeforeUnmount(() => cancel?.())
   watch(inFront, (isInFront) => {
     if (!isInFront) left = frame.value?.contains(document.activeElement) ? document.activeElement : null
   })
-  // A hidden element takes no focus until it is shown again.
+  // After rendering, because hidden elements can't be focused.
   watch(inFront, (isInFront) => isInFront && nextTick(enter), { flush: 'post' })
 }

@@ -4,7 +4,7 @@ import type { QueryResult } from '@/composables/useQuery'
 import type { TagSelection } from '@/services/tags/tags'
 import { mergeEdits } from '@/utils/mergeEdits'
 
-/** The tags of one subject at a time: what is stored, until the user has chosen. */
+/** The state of a tag sheet: the stored tags of one subject, or the user's choice. */
 export function useTagSheet<Subject, Types, Stored>(
   subject: ShallowRef<Subject | undefined>,
   types: QueryResult<unknown, Types>,
@@ -14,7 +14,7 @@ export function useTagSheet<Subject, Types, Stored>(
   const selectionStored = () => read(stored.data.value, types.data.value, subject.value)
   const show = shallowRef(false)
   const chosen = shallowRef<TagSelection>()
-  /** What was stored when the user began to choose. */
+  /** The stored tags when the user made the first change. */
   let before: TagSelection = new Map()
   const selection = computed({
     get: () => chosen.value ?? selectionStored(),
@@ -29,15 +29,18 @@ export function useTagSheet<Subject, Types, Stored>(
   function open(opened: Subject) {
     subject.value = opened
     chosen.value = undefined
-    // They were asked for with the page, which may be long ago.
+    // The types were loaded with the page: retry if that failed.
     if (types.problem.value) void types.reload()
     show.value = true
   }
-  /** The whole choice is written back: types that were left alone keep the value that they have by now. */
+  /**
+   * Merges the user's changes into the current tags. All types are saved together, and another device may have
+   * changed the others.
+   */
   async function catchUp(): Promise<TagSelection> {
     const mine = selection.value
     const former = chosen.value ? before : mine
-    // Whoever leaves the sheet meanwhile has opened it for another subject, or for none.
+    // Read it before waiting, as the sheet may be opened for another subject meanwhile.
     const { value: about } = subject
     const [known, now] = await Promise.all([types.renew(), stored.renew()])
     const [latest, begun, wanted] = [read(now, known, about), former, mine].map((tags) =>
@@ -45,7 +48,7 @@ export function useTagSheet<Subject, Types, Stored>(
     )
     return new Map(Object.entries(mergeEdits(latest!, begun!, wanted!)))
   }
-  /** Nothing is asked any more once the sheet has left the screen. */
+  /** Ends the queries after the closing animation. */
   function forget() {
     if (!show.value) subject.value = undefined
   }

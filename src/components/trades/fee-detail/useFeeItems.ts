@@ -3,7 +3,7 @@ import { getFeeItems, type FeeItem } from '@/api/trades'
 import { useQuery } from '@/composables/useQuery'
 import type { FeeDirection } from '@/services/trades/feeDetail'
 
-/** The fees that a trade of one scene and direction may bear; nothing is asked while they aren't wanted. */
+/** The possible fee items for a scene and direction. No request if `wanted` returns undefined. */
 export function useFeeItems(wanted: () => { scene: string; direction: FeeDirection } | undefined) {
   const answer = useQuery(getFeeItems, wanted, { staleTime: 10 * 60_000 })
   const items = computed<FeeItem[]>(() => {

@@ -3,13 +3,16 @@ import type { MutationContext } from '@/composables/useMutation'
 import { call } from '@/utils/call'
 import { invalidateQueries } from '@/utils/queryCache'
 
-/** The cash account of a currency, opened where there is none yet. Only what the user decides does that. */
+/**
+ * Returns the id of the cash account in a currency, and creates it if necessary. Only call this after a decision by
+ * the user.
+ */
 export async function openCashAccount(
   currency: string,
   how: Partial<MutationContext>,
 ): Promise<string | undefined> {
   const question = { ensure: true, include_disabled: false, currency }
-  // It may be open also when no answer came.
+  // Refetch even after a failure: the account may have been created although the response was lost.
   const known = await call(getCashAccounts, question, how).finally(() =>
     invalidateQueries(getCashAccounts.path),
   )

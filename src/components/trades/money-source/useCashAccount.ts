@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { getCashAccounts, type CashAccount } from '@/api/cash'
 import { useQuery } from '@/composables/useQuery'
 
-/** The cash account of a currency, as the pickers offer it. Where there is none yet, choosing it opens it. */
+/** The cash account in a currency. If there is none yet, returns one without an id: choosing it creates it. */
 export function useCashAccount(currency: () => string | undefined) {
   const accounts = useQuery(getCashAccounts, () => {
     const asked = currency()

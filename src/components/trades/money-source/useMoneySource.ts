@@ -7,16 +7,16 @@ import { proposedSource, unsetSource, type MoneySource } from '@/services/trades
 import { useCashAccount } from './useCashAccount'
 
 /**
- * The money source of one form, for `MoneySourceField`: what the user chose, else what is proposed for the holding.
- * Ask with nothing until the holding is known. One that is only being added has no id, and gets a proposal for its first
- * buy alone: as it stands already, nobody pays for it now.
+ * The payment account in a form, for `MoneySourceField`: the user's choice, or else the default of the holding.
+ * `holding` returns undefined until it is loaded. A new asset has no id yet; it only gets a default for its first
+ * purchase, because for an existing position nobody pays now.
  */
 export function useMoneySource(
   holding: () => Partial<Asset> | undefined,
   {
     offersCash = true,
     isFirstBuy = (): boolean => false,
-    /** The form opens the account that it proposes once it is saved. */
+    /** Also suggests a cash account that doesn't exist yet. The form then creates it when saving. */
     opensAccount = false,
   } = {},
 ) {
@@ -30,7 +30,9 @@ export function useMoneySource(
     wantsCash() && holding()?.id ? { id: holding()!.id! } : undefined,
   )
 
-  /** Who is only adding a holding opens no account with a tap. */
+  /**
+   * For a new asset, only offer an existing cash account: choosing one mustn't create it before the asset is saved.
+   */
   const cashAccount = computed(() => (offered.value?.id || holding()?.id ? offered.value : null))
   const proposal = computed(() =>
     proposedSource(
@@ -45,9 +47,9 @@ export function useMoneySource(
     get: () => (chosen.value.kind === 'unset' ? proposal.value : chosen.value),
     set: (choice) => (chosen.value = choice),
   })
-  /** Back to what is proposed. */
+  /** Returns to the default. */
   const forget = () => void (chosen.value = unsetSource)
-  // Money of another currency can't pay for the holding.
+  // An account in another currency can't pay for the holding.
   watch(currency, forget, { flush: 'sync' })
 
   return {

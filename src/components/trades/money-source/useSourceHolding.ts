@@ -4,10 +4,10 @@ import { useDesensitize } from '@/composables/useDesensitize'
 import { getAssetAliasOrName } from '@/services/assets/holdingNames'
 import type { MoneySource } from '@/services/trades/moneySource'
 
-/** What stands for a holding without a name: it may still be there. */
+/** Texts for a holding that isn't in the list, by the state of the query. */
 const nameless = { waiting: '加载中...', failed: '加载失败', ready: '关联资产已删除', idle: '' }
 
-/** The holding that a money source names; a cash account or none has no such. */
+/** The holding that a money source refers to; undefined for a cash account. */
 export function useSourceHolding(source: () => MoneySource | undefined) {
   const id = computed(() => {
     const named = source()

@@ -3,7 +3,7 @@ import { showDialog } from '@/platform/dialogs'
 import { transactionTypeLabels } from '@/services/trades/transactionLabels'
 import { explain } from '@/utils/toast'
 
-/** What both pages for recording a transaction ask and tell. */
+/** Messages and questions of the pages that record transactions. */
 
 export function showFormatError(label: string) {
   return explain(
@@ -13,7 +13,7 @@ export function showFormatError(label: string) {
   )
 }
 
-/** True when the user says that it is another trade. */
+/** Resolves to true if the user confirms that it isn't a duplicate. */
 export async function confirmDuplicate(
   duplicate: Omit<SameDayDuplicate, 'existing_amount'>,
 ): Promise<boolean> {
@@ -28,7 +28,7 @@ export async function confirmDuplicate(
   return confirm
 }
 
-/** After a save: the books hold the same already, and nothing has to be decided. */
+/** Informs after a save that a similar transaction exists. */
 export function tellDuplicate(
   title: string,
   { matched_date, direction }: Omit<SameDayDuplicate, 'existing_amount'>,
@@ -40,7 +40,7 @@ export function tellDuplicate(
   )
 }
 
-/** Why an order asks for its fee already. */
+/** Explains why an order asks for the fee before its price is known. */
 export const explainOrderFee = () =>
   explain(
     '关于手续费',

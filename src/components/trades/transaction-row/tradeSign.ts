@@ -14,6 +14,6 @@ const ofBadges: Record<string, Sign> = {
   'badge-dividend': { icon: 'gift', tone: 'warning' },
 }
 
-/** By what the kind of a transaction is known at a glance, wherever one stands. */
+/** The icon and colour of a transaction type, for all lists. */
 export const tradeSign = (badge: string, type: string): Sign =>
   ofTypes[type] ?? ofBadges[badge.replace(/^(badge-dividend)-.*/, '$1')] ?? { icon: 'file' }
