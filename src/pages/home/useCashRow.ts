@@ -6,7 +6,7 @@ import { describeCash } from '@/services/home/homeOverview'
 import { analytics } from '@/utils/analytics'
 import { devicePersister } from '@/utils/devicePersister'
 
-/** What lies on the user's cash accounts. */
+/** The total balance of the user's cash accounts. */
 export function useCashRow(isWanted: () => boolean) {
   const summary = useQuery(getCashSummary, () => (isWanted() ? {} : undefined), {
     staleTime: 60_000,
@@ -14,7 +14,7 @@ export function useCashRow(isWanted: () => boolean) {
   })
   const cash = computed(() => describeCash(summary.data.value))
 
-  /** Once per show. */
+  /** Reported to the usage statistics once each time the page is shown. */
   let isReported = false
   function report() {
     if (isReported || !cash.value) return

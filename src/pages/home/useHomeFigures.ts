@@ -5,16 +5,16 @@ import { demoData } from '@/services/home/demoFigures'
 import { isEmptyStats } from '@/services/home/homeFigures'
 import { useUserStore } from '@/stores/user'
 
-/** So long a quiet refresh may take before it is told of. */
+/** Milliseconds until a refresh is shown to the user. */
 const quietFor = 800
 
-/** The headline figures; a demo stands in for who has recorded nothing yet. */
+/** The user's total figures. Users without any records see demo figures. */
 export function useHomeFigures() {
   const user = useUserStore()
   const page = usePage()
   const answer = useHomeStats()
 
-  // Whose sign-in has expired finds their own figures below the sign-in page.
+  // After the session has expired, the user's own figures remain behind the sign-in page.
   const isDemo = computed(() =>
     user.isLoggedIn || user.ledgerOwner ? isEmptyStats(answer.data.value) : !user.isAuthChecking,
   )
@@ -33,7 +33,7 @@ export function useHomeFigures() {
     { immediate: true },
   )
 
-  /** Rises when the day's profit changed under the user's eyes. */
+  /** Incremented when the day's profit changes while the page is visible. */
   const flashes = shallowRef(0)
   watch([answer.data, () => user.ledgerOwner], ([now, owner], [before, formerOwner]) => {
     if (!now || !before || isEmptyStats(before) || owner !== formerOwner || !page.visible.value) return

@@ -8,7 +8,7 @@ import { readCardSettings, readLayout } from '@/services/home/homeSettings'
 import { normalizeRowsPerPage, resolveHomeTools } from '@/services/home/toolCatalogue'
 import { useUserStore } from '@/stores/user'
 
-/** Which cards the home tab shows in which order, and how the total-assets card looks. */
+/** The cards of the home tab in the user's order, and the options of the total-assets card. */
 export function useHomeLayout() {
   const user = useUserStore()
   const choices = useHomeChoices()
@@ -22,7 +22,7 @@ export function useHomeLayout() {
       .map((module) => module.key)
   })
 
-  // What the server didn't take when it was chosen.
+  // Retry settings that couldn't be saved before.
   onShow(() => void sendHomeChoices())
 
   const pinned = usePinnedCharts(

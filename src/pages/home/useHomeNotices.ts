@@ -24,7 +24,7 @@ import {
 } from '@/utils/appVersion'
 import { call } from '@/utils/call'
 
-/** The page settles before a notice opens. */
+/** Milliseconds before a notification opens, so that the page can load first. */
 const settleTime = 2000
 const busyPause = 3000
 
@@ -46,12 +46,12 @@ function versionNotice(id: number, title: string, version: VersionInfo): Importa
 
 interface DueNotice {
   notice: ImportantNotice
-  /** How often it is tried while another notice is open. */
+  /** How many more attempts to make while another notification is open. */
   tries: number
   onOpened: () => void
 }
 
-/** What waits for the user: important messages, a new version, the notes of the one just installed. */
+/** Opens important messages, the notice of a new version, and the release notes after an update. */
 export function useHomeNotices(open: (notice: ImportantNotice) => boolean | undefined) {
   const user = useUserStore()
 
@@ -62,7 +62,7 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
   )
   const hasOthers = computed(() => (unread.data.value?.total_unread ?? 0) > important.value)
 
-  // Nothing opens over another page: what was due waits for the next show.
+  // Notifications only open while this page is visible; the others wait until it is next shown.
   const timers = new Set<ReturnType<typeof setTimeout>>()
   const page = usePage()
   const later = (wait: number, work: () => void) => {
@@ -80,7 +80,7 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
   })
 
   const messages = useQuery(getImportantUnread)
-  /** One message for each show of the page, and for each one that the user has taken note of. */
+  /** Whether to open a message: once each time the page is shown, and after the user has closed the previous one. */
   let isMessageDue = false
   let messageTimer: ReturnType<typeof setTimeout> | undefined
   let openedMessage: ImportantNotice['id'] | undefined
@@ -97,7 +97,7 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
     openedMessage = first.id
   }
 
-  /** What was answered doesn't open again while the backend is being told. */
+  /** Removes a closed message at once, so that it doesn't reopen before the backend has marked it as read. */
   function onChange({ show }: { show: boolean }) {
     if (show) return
     messages.change((known) => ({
@@ -117,7 +117,7 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
     })
   }
 
-  /** Once for each start of an installed app, as soon as somebody is signed in. */
+  /** Once per start of the installed app, as soon as the user is signed in. */
   async function checkVersionPrompt() {
     if (!user.isLoggedIn || !isInstalledApp()) return
     try {
@@ -164,7 +164,7 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
     }
   }
 
-  /** A version that is installed by now is no news any more. */
+  /** Removes the notice of a version that has been installed since. */
   async function forgetInstalledVersion() {
     const installed = getCachedAppVersion() ?? (await getAppVersion())
     if (clearInstalledVersionInfo(installed.build)) setTabBarRedDotFlag('version', false)

@@ -17,7 +17,7 @@ type Question = { time_range: TimeRange }
 const askTrend = async (question: Question, display: CallOptions) =>
   toTrendData(await call(getHomeTrend, question, display))
 
-/** The course of the user's total assets over the chosen range. */
+/** The user's total assets over the chosen time range. */
 export function useHomeTrend() {
   const range = shallowRef(readRange())
   const answer = useQuery(askTrend, () => ({ time_range: range.value }), {

@@ -10,7 +10,10 @@ import { serverReason } from '@/utils/toast'
 
 const pause = 60_000
 
-/** Fetches the newest prices of all holdings, at most once a minute; every figure follows by itself. */
+/**
+ * Has the backend fetch the latest prices of all holdings, at most once a minute. The figures are then refetched
+ * automatically.
+ */
 export function usePriceRefresh() {
   const user = useUserStore()
   const isRunning = shallowRef(false)
@@ -31,7 +34,7 @@ export function usePriceRefresh() {
   return { isRunning, refresh }
 }
 
-/** Gives what the user is told; nothing when the sign-in has expired, which the sign-in page tells. */
+/** Resolves to the toast's text; undefined if the session has expired, as the sign-in page then opens. */
 async function fetchPrices(): Promise<string | undefined> {
   try {
     const answer = await call(refreshAllPrices, {}, { key: randomId(), errorDisplay: 'silent' })

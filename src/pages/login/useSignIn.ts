@@ -25,21 +25,21 @@ import { call, interactiveTimeout } from '@/utils/call'
 import { resolveUserId } from '@/utils/storage'
 
 const homeTab = '/pages/home/home'
-/** The user reads "登录成功" before the page changes. */
+/** Milliseconds for which "登录成功" is shown before the page changes. */
 const successPause = 1500
 
-/** A refused code or password isn't an expired sign-in: the page tells of it. */
+/** Here, 401 means a wrong code or password, not an expired session. */
 const ownRefusal = { skipAuthHandler: true, timeout: interactiveTimeout }
 
 interface Way {
   type: LoginType
   ask: () => Promise<SignInAnswer>
-  /** What a failure without a reason of its own says. */
+  /** The error message if the backend gives no reason. */
   fallback: string
   goHome: (url: string) => Promise<unknown>
 }
 
-/** The four ways to sign in, each after consent to the agreements. */
+/** The four ways to sign in. Each first asks for consent to the agreements. */
 export function useSignIn() {
   const user = useUserStore()
   const form = reactive({ identity: '', code: '', password: '' })
@@ -53,7 +53,7 @@ export function useSignIn() {
     return mode.value === 'otp' ? form.code.length >= 4 : form.password.length > 0
   })
 
-  /** The sign-in that the consent dialog holds back. */
+  /** The sign-in to continue after the user has consented. */
   const pending = shallowRef<() => void>()
 
   function withConsent(action: () => void) {
@@ -105,12 +105,12 @@ export function useSignIn() {
     goHome: reLaunch,
   }
 
-  /** After a success it ends only with the page, so that no second tap can use up the code. */
+  /** `loading` stays true until the page has closed, so that a second tap can't use the code again. */
   async function signIn(way: Way): Promise<void> {
     if (loading.value) return
     loading.value = true
     const before = user.token
-    /** Whoever left this page and signed in anew stays who they are. */
+    /** Whether the user has left this page and signed in another way meanwhile. That sign-in then remains. */
     const isOvertaken = () => user.token !== '' && user.token !== before
     try {
       const answer = await way.ask()
@@ -137,21 +137,21 @@ export function useSignIn() {
     showToast({ title: '登录成功', icon: 'success' })
   }
 
-  /** Who was here until this sign-in: the pages below are theirs. */
+  /** The user of the pages below this one, before this sign-in. */
   let former = ''
   const isAboveAnother = () => {
     const owner = former || user.ledgerOwner
     return owner !== '' && owner !== resolveUserId(user.userInfo)
   }
 
-  // What waits below an expired sign-in is for its user alone; everybody else starts at home.
+  // The pages below an expired session are only for the same user. Another user starts at the home tab.
   onBackPress(() => {
     if (!isAboveAnother()) return false
     void reLaunch(homeTab)
     return true
   })
   onUnload(user.forgetExpired)
-  // Somebody who signs in in another window needs no second sign-in here.
+  // Closes the page if the user signs in in another browser window.
   watch(
     () => user.isLoggedIn,
     (isSignedIn) => isSignedIn && !loading.value && closePage(),
@@ -161,7 +161,7 @@ export function useSignIn() {
   let timer: ReturnType<typeof setTimeout> | undefined
   let goOn: (() => void) | undefined
   onUnload(() => clearTimeout(timer))
-  // Whoever was reading an agreement meanwhile goes on when they come back.
+  // Continue when the user returns from reading an agreement.
   onShow(() => goOn?.())
 
   function leave(goHome: Way['goHome']): Promise<void> {

@@ -22,7 +22,7 @@ const go = (url: string, query?: QueryInput) => void navigateTo(url, query)
 const signInPage = '/pages/login/login'
 const aboutPage = '/subpages/my/about/about'
 
-/** Where the me tab leads. */
+/** The links of the "my" tab. */
 export function useMyEntries(pending: Ref<VersionInfo | null>) {
   const user = useUserStore()
   const isKnown = computed(() => Boolean(user.userInfo))
@@ -81,7 +81,7 @@ export function useMyEntries(pending: Ref<VersionInfo | null>) {
     return { title: '帮助与支持', entries }
   })
 
-  // Inside the WeChat host the host keeps the user signed in.
+  // In a WeChat mini program, WeChat manages the sign-in.
   const inWeChat = phoneHost().systemInfo().hostName === 'WeChat'
 
   async function signOut() {

@@ -5,7 +5,7 @@ import { resolveHomeTools, type FeatureTool } from '@/services/home/toolCatalogu
 
 const mostShortcuts = 9
 
-/** The user's first tools, and the way to all of them. */
+/** The user's first tools, and a link to all tools. */
 export function useToolShortcuts() {
   const { config, tools, hasNew } = useFeatureTools()
   const shortcuts = computed(() => [

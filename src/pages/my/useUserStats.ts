@@ -2,6 +2,6 @@ import { getUserStats } from '@/api/account'
 import { useQuery } from '@/composables/useQuery'
 import { devicePersister } from '@/utils/devicePersister'
 
-/** The three counts of the signed-in user's ledger: the last known ones at once, then those of today. */
+/** The three counts on the "my" tab. Shows the stored copy until the response arrives. */
 export const useUserStats = () =>
   useQuery(getUserStats, () => ({}), { persister: devicePersister('user stats') })

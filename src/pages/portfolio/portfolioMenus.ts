@@ -6,7 +6,7 @@ export const cardEntries: { key: PortfolioAction; text: string; danger?: boolean
   { key: 'delete', text: '删除组合', danger: true },
 ]
 
-/** What concerns all portfolios has a page of its own. */
+/** The pages with settings for all portfolios. */
 export const settingsPages: { key: string; text: string; path: string; query?: Record<string, string> }[] = [
   { key: 'display', text: '显示设置', path: 'subpages/portfolio/display-settings/display-settings' },
   { key: 'order', text: '调整组合顺序', path: 'subpages/portfolio/portfolio-sort/portfolio-sort' },

@@ -14,10 +14,10 @@ import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { devicePersister } from '@/utils/devicePersister'
 
-/** So many cards are in sight at once. */
+/** The number of cards that fit on a screen. */
 const inSight = 3
 
-/** The signed-in user's portfolios: what the tab lists, and which of them stands alone. */
+/** The user's portfolios for the portfolio tab. `single` is set if there is only one active portfolio. */
 export function usePortfolioList() {
   const user = useUserStore()
   const totals = useTotalsPolling<Portfolio[]>()
@@ -33,11 +33,11 @@ export function usePortfolioList() {
   /** The one active portfolio when there is exactly one. */
   const single = computed(() => (groups.value.active.length === 1 ? groups.value.active[0] : undefined))
   const isSingleMode = computed(() => user.singlePortfolioMode && single.value !== undefined)
-  /** Of the only portfolio; the list below it shows the same answer. */
+  /** The holdings of the only portfolio. The list below it uses the same cached response. */
   const holdings = usePortfolioHoldings(() => (isSingleMode.value && single.value?.id) || '')
   totals.follow(holdings, list)
 
-  // With a second portfolio the list is needed again. What the device remembers is no reason yet.
+  // Leave single mode if there is a second portfolio. Wait for the response, as the stored copy may be outdated.
   const page = usePage()
   const isTold = () => page.visible.value && !list.isFetching.value && !list.problem.value
   watch(
@@ -50,7 +50,7 @@ export function usePortfolioList() {
     analytics.track('single_portfolio_mode_auto_disabled', { portfolio_count: count })
   }
 
-  // A card in sight is tapped next: what it opens is there by then.
+  // Prefetches the portfolios on screen, as the user will probably open one of them.
   watch(
     () => (isTold() ? groups.value.active.slice(0, inSight) : []),
     async (next) => {

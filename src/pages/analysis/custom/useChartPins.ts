@@ -5,7 +5,7 @@ import { showToast } from '@/platform/dialogs'
 import { analytics } from '@/utils/analytics'
 import { showSuccess } from '@/utils/toast'
 
-/** Puts charts on the home tab and takes them off again. */
+/** Adds charts to the home tab and removes them. */
 export function useChartPins() {
   const { settings, choose } = useHomeChoices()
   const { rows, taken, arrange } = usePinnedCharts(
@@ -41,7 +41,7 @@ export function useChartPins() {
       showSuccess('已从首页移除')
       analytics.track('chart_unpin_from_home', report(chart))
     },
-    /** Nothing that is gone keeps one of the few places. */
+    /** Frees the place of the deleted chart. */
     drop: (chart: ChartDefinition) => isPinned(chart.id) && void save(without(chart), '移除失败'),
   }
 }
