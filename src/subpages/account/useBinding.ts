@@ -5,19 +5,22 @@ import { isConflict, type ConflictQuestions } from '@/services/account/bindings'
 import { useUserStore } from '@/stores/user'
 
 interface Binding {
-  /** What the profile says of it until it is read anew. */
+  /** The changes to the profile, shown until it is refetched. */
   bound: Partial<UserProfile>
   conflict: ConflictQuestions
-  /** The second time, with the way that was chosen, it sends the same proof again. */
+  /** Called again with the user's choice if the identity belongs to another account. */
   send(merge_strategy: MergeStrategy | undefined, context: MutationContext): Promise<void>
 }
 
-/** Makes a number, an address or a provider's account a way to sign in here. */
+/** Binds a mobile number, email address or WeChat or Apple account, to sign in with. */
 export function useBinding({ single = false } = {}) {
   const user = useUserStore()
   const { mutate, isSaving, isSubmitDisabled } = useMutation({ single })
 
-  /** Resolves with what became of another account that had it; "none" when nobody did. */
+  /**
+   * Resolves to what happened to another account with the same identity: "none" if there was none; undefined if
+   * binding failed.
+   */
   async function bind({ bound, conflict, send }: Binding): Promise<MergeStrategy | undefined> {
     let strategy: MergeStrategy | undefined
     const written = await mutate({
@@ -37,7 +40,7 @@ export function useBinding({ single = false } = {}) {
       },
       onSuccess() {
         if (user.userInfo) user.setUserInfo({ ...user.userInfo, ...bound })
-        // It is bound, whatever becomes of this.
+        // Ignore a failure: the binding itself has succeeded.
         user.fetchUserInfo().catch(() => {})
       },
     })

@@ -10,14 +10,17 @@ import { call, interactiveTimeout, isOutcomeUnknown } from '@/utils/call'
 import { forgetUser } from '@/utils/forgetUser'
 import { serverReason, showInfo } from '@/utils/toast'
 
-/** Deletes the signed-in user's account, and all that this device keeps of them. */
+/** Deletes the user's account, and their data on this device. */
 export function useDeletion() {
   const user = useUserStore()
   const isAsked = shallowRef(false)
-  /** Only once the user has confirmed it. */
+  /** True only after the user has confirmed. */
   const isDeleting = shallowRef(false)
   const isDeleted = shallowRef(false)
-  /** An earlier try got no answer: whoever isn't known any more has no account, rather than an old sign-in. */
+  /**
+   * Whether an earlier request may have succeeded without a response. Then 401 means that the account is deleted, not
+   * that the session has expired.
+   */
   let mayBeGone = false
   const isSubmitDisabled = computed(() => isAsked.value || isDeleted.value)
 
@@ -34,7 +37,7 @@ export function useDeletion() {
     const former = user.userInfo
     showToast({ title: '账户已注销' })
     user.logout()
-    // Wherever they went meanwhile: there is nobody any more whose pages these are.
+    // On any page, as all pages belong to the deleted account.
     setTimeout(() => void reLaunch('/pages/login/login'), 1500)
     await forgetUser(former)
   }
@@ -74,7 +77,7 @@ async function isConfirmed(): Promise<boolean> {
   return confirm
 }
 
-/** Whether the service knows the user no more. */
+/** Whether the backend no longer knows the user. */
 const isUnknown = () =>
   call(getMe, {}, { errorDisplay: 'silent', skipAuthHandler: true }).then(
     () => false,

@@ -5,12 +5,12 @@ import { useUserStore } from '@/stores/user'
 import { call, type CallOptions } from '@/utils/call'
 
 /**
- * The signed-in user's record: the one on the device at once, then what other devices made of it. Without any there is
- * nothing to say of the account. A page about to close keeps it when its user is gone.
+ * The user's profile: first the copy on this device, then the response. It remains after signing out, so that a
+ * closing page still shows it.
  */
 export function useProfile() {
   const user = useUserStore()
-  // Whoever deletes their account is no longer known before the page has told them: that is no expired sign-in.
+  // Without the auth handler: after the deletion of the account, 401 doesn't mean that the session has expired.
   const ask = (_: object, options: CallOptions) => call(getMe, {}, { ...options, skipAuthHandler: true })
   const { problem, isFetching, reload } = useQuery(ask, () => (user.isLoggedIn ? {} : undefined), {
     name: 'profile',

@@ -6,7 +6,7 @@ import { duplicateQuestion, type BackfillRow } from '@/services/bulk/backfill'
 
 const quietFor = 1000
 
-/** Which of the rows the books seem to hold already, asked once the typing rests. */
+/** Finds rows that may duplicate existing transactions, after the user has stopped typing for a second. */
 export function useBackfillDuplicates(
   assetId: string,
   asset: () => Partial<Asset>,
@@ -32,7 +32,7 @@ export function useBackfillDuplicates(
   const placeOf = ({ key }: BackfillRow) => asked.value.findIndex((row) => row.key === key)
   const duplicateOf = (row: BackfillRow) =>
     duplicates.data.value?.items.find(({ index }) => index === placeOf(row))
-  /** Only what is complete can be told from others. */
+  /** Whether the row is being checked. Incomplete rows aren't. */
   const isLookedFor = (row: BackfillRow) =>
     duplicates.state.value === 'waiting' &&
     placeOf(row) >= 0 &&

@@ -22,7 +22,7 @@ import { showInfo } from '@/utils/toast'
 
 const pieceOfBatch = 30
 
-/** The list of past transactions of one holding, typed row by row or laid out by a rule, until they are saved. */
+/** The unsaved past transactions of a holding, typed in rows or generated as batches. */
 export function useBackfillRows(assetId: string) {
   const mode = shallowRef(getBuyEntryMode())
   let nextKey = 1
@@ -31,7 +31,7 @@ export function useBackfillRows(assetId: string) {
   const batches = ref<BackfillBatch[]>([])
   useKeptRows(`backfill_draft_${assetId}`, rows, batches)
   nextKey = Math.max(0, ...rows.value.map(({ key }) => key)) + 1
-  /** Why a row couldn't be saved, by its key. */
+  /** Why a row couldn't be saved, by row key. */
   const errors = ref(new Map<number, string>())
 
   const rowsOf = (id: string) => rows.value.filter(({ batchId }) => batchId === id)
@@ -40,7 +40,7 @@ export function useBackfillRows(assetId: string) {
     ...batches.value.flatMap(({ id, shown }) => rowsOf(id).slice(0, shown)),
     ...typedRows.value,
   ])
-  /** Counted with those that are folded away. */
+  /** The row's number from 1, counting collapsed rows, too. */
   const numberOf = (row: BackfillRow) => rows.value.findIndex(({ key }) => key === row.key) + 1
 
   function change(changed: BackfillRow) {
@@ -48,7 +48,7 @@ export function useBackfillRows(assetId: string) {
     rows.value = rows.value.map((row) => (row.key === changed.key ? changed : row))
   }
 
-  /** A batch goes with its last row, and there is always one to type in. */
+  /** Removes rows, and batches without rows. At least one empty row remains. */
   function keep(isKept: (row: BackfillRow) => boolean) {
     rows.value = rows.value.filter(isKept)
     batches.value = batches.value.filter(({ id }) => rowsOf(id).length)
@@ -61,7 +61,7 @@ export function useBackfillRows(assetId: string) {
     return rows.value.at(-1)!.key
   }
 
-  /** Buys are typed by what was paid or by their units; the figures on screen stay what they are. */
+  /** Switches between typing the amount or the quantity of purchases. Shown figures don't change. */
   function toggleMode(turn: (row: BackfillRow) => BackfillRow) {
     mode.value = mode.value === 'amount' ? 'shares' : 'amount'
     setBuyEntryMode(mode.value)
@@ -125,8 +125,8 @@ export function useBackfillRows(assetId: string) {
 }
 
 /**
- * Between two rows their user looks something up in another app, and the phone may drop this page meanwhile: what was
- * typed stands there again until it is saved.
+ * Stores the rows on the device until they are saved: users look things up in other apps, and the phone may close
+ * this one meanwhile.
  */
 function useKeptRows(
   key: `backfill_draft_${string}`,
@@ -144,6 +144,6 @@ function useKeptRows(
     if (rows.value.every(isUntouched)) storage.remove(key, userInfo)
     else storage.keep(key, { rows: rows.value, batches: batches.value }, userInfo)
   }
-  // Beyond the page's life: what was being saved when it was left isn't offered again.
+  // Detached, so that rows whose save finishes after the page was left are still removed from the draft.
   effectScope(true).run(() => watch([rows, batches], note, { deep: true }))
 }

@@ -13,7 +13,7 @@ import { getTodayString } from '@/utils/format'
 import { explain, showInfo, showSuccess } from '@/utils/toast'
 import type { useBackfillRows } from './useBackfillRows'
 
-/** Brings the rows into the books: those that are complete, on days on which there was trading. */
+/** Saves the complete rows, after checking that their dates are trading days. */
 export function useBackfillSaving(
   assetId: string,
   asset: () => Partial<Asset>,
@@ -22,7 +22,7 @@ export function useBackfillSaving(
   const { mutate, isSaving } = useMutation({ form: true })
   const keptDays = new Set<string>()
 
-  /** A day without trading moves on, unless the user says otherwise; asked once for each day. */
+  /** If the date isn't a trading day, suggests moving the row to the nearest one. Asks once per date. */
   async function checkDay(row: BackfillRow): Promise<void> {
     if (row.batchId || asset().is_custom || !row.date || keptDays.has(row.date)) return
     const market = toMarketCode(asset().market)
@@ -31,7 +31,7 @@ export function useBackfillSaving(
     )
     if (!answer || answer.is_trading_day) return
     const { next_trading_day: next, prev_trading_day: before } = answer
-    // Nothing can be recorded on a day that is still to come.
+    // If the next trading day is in the future, suggest the previous one.
     const isToCome = next > getTodayString()
     const { confirm } = await showDialog({
       title: '非交易日提醒',
@@ -43,7 +43,7 @@ export function useBackfillSaving(
     })
     if (!confirm) return void keptDays.add(row.date)
     const date = isToCome ? before : next
-    // Its price belongs to it, also when the row is saved at once.
+    // Wait for the price of the new date, as the row may be saved right after this.
     const answered = await call(getPriceOn, { id: assetId, date }, { errorDisplay: 'silent' }).catch(
       () => undefined,
     )
@@ -58,7 +58,7 @@ export function useBackfillSaving(
     void checkDay(moved)
   }
 
-  /** What the complete rows come to; the others stay, and are named. */
+  /** Converts the complete rows; sets `errors` for the others. */
   function collect() {
     const sent: { row: BackfillRow; item: BackfillItem }[] = []
     errors.value = new Map()
@@ -71,7 +71,7 @@ export function useBackfillSaving(
     return sent
   }
 
-  /** What is sent, once every day of it is settled; nothing when no row is complete. */
+  /** Checks all dates, then returns the request; undefined if no row is complete. */
   async function settleRows() {
     for (const row of [...typedRows.value]) if (!isUntouched(row)) await checkDay(row)
     const sent = collect()

@@ -30,7 +30,8 @@ export const privacySwitches: SettingSwitch[] = [
     desc: '全局金额隐私开关，开启后所有地方金额显示为 ****',
     defaultValue: false,
     fallbackKey: 'userHideAssets',
-    // The eye hides amounts, too: only a flip of this switch shows them, never the mere reading of it.
+    // The eye icon hides amounts, too. Only apply a change by the user here, not the loaded setting, which would undo
+    // that.
     onChanged(on) {
       const user = useUserStore()
       user.setHideByDefault(on)

@@ -6,7 +6,7 @@ import { currencyOptions } from '@/utils/currency'
 
 const settingKey = 'display_main_currency'
 
-/** The currency in which totals are shown, the same on all of the user's devices. */
+/** The user's display currency for totals, which all of their devices share. */
 export function useSummaryCurrency() {
   const user = useUserStore()
   const { settings, valueOf, choose: store } = useSettingChoices()
@@ -14,14 +14,14 @@ export function useSummaryCurrency() {
     () => currencyOptions.find(({ value }) => value === user.mainCurrency) ?? currencyOptions[0]!,
   )
 
-  // What can't be read leaves the device's choice in force.
+  // Undefined if the settings couldn't be loaded: keep this device's value.
   const told = () => valueOf(settingKey) ?? (settings.data.value && 'CNY')
   watch(told, (code) => code !== undefined && user.setMainCurrency(String(code)), {
     immediate: true,
     flush: 'sync',
   })
 
-  /** True when the choice is in force. */
+  /** Resolves to whether the currency was saved. */
   async function choose(code: string): Promise<boolean> {
     const before = user.mainCurrency
     if (code === before) return true

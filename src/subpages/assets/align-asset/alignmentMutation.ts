@@ -5,7 +5,7 @@ import type { Checked } from '@/services/assets/alignment'
 import { call } from '@/utils/call'
 import { showInfo } from '@/utils/toast'
 
-/** Sends one correction; what can't be sent says why. */
+/** The mutation that saves a calibration. If the input is invalid, it explains why instead. */
 export function alignmentMutation(
   { id }: Asset,
   checked: Checked,
@@ -18,7 +18,7 @@ export function alignmentMutation(
     refused: '校准失败',
     send: (context) => call(alignAsset, { id, body }, context),
     undo: (made, context) => call(deleteTransaction, { id: made.id }, context),
-    // Of two on one day only the later one would count.
+    // Two calibrations on one day would overwrite each other.
     isUnique: true,
   }
 }

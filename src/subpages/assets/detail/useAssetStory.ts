@@ -10,19 +10,19 @@ import { devicePersister } from '@/utils/devicePersister'
 
 const pageSize = 200
 
-/** Sums need every transaction, however many there are. */
+/** Loads all pages, as the sums need every transaction. */
 async function askAllTrades({ asset_id }: { asset_id: string }, display: CallOptions): Promise<Trade[]> {
   const found = new Map<string, Trade>()
   for (;;) {
     const before = found.size
     const next = await call(getTransactions, { asset_id, skip: before, limit: pageSize }, display)
     for (const trade of next) found.set(trade.id, trade)
-    // A service that sends fewer at a time still sends all.
+    // 50 is the smallest page size that the backend may use.
     if (found.size === before || next.length < 50) return [...found.values()]
   }
 }
 
-/** Everything that the page of one asset tells. Each part is asked for alone, and fails alone. */
+/** The data of an asset's page. Each part is a query of its own, so that one failure doesn't affect the others. */
 export function useAssetStory(id: string) {
   const asset = useAsset(() => (id ? { id } : undefined))
   const question = () => (id ? { id } : undefined)

@@ -6,7 +6,7 @@ import type { ChartLook } from '@/services/assets/historyChart'
 import { readRememberedTimeRange, rememberTimeRange, type TimeRangeScope } from '@/services/charts/timeRange'
 import { useThemeStore } from '@/stores/theme'
 
-/** The range of one chart: what the user picks is remembered for all assets. */
+/** The time range of a chart, stored on the device for all assets. */
 export function useChartRange(scope: TimeRangeScope, fallback: TimeRange) {
   const shown = shallowRef(readRememberedTimeRange(scope, assetRanges, fallback))
   const range = computed({
@@ -23,7 +23,7 @@ export function useChartLook() {
   const theme = useThemeStore()
   const { desensitizeLevel, maskFormatted } = useDesensitize()
   return computed<ChartLook>(() => {
-    // A new level is a new look.
+    // Recalculates the chart when the user changes how much is masked.
     void desensitizeLevel.value
     return { isDark: theme.dataTheme === 'dark', mask: maskFormatted }
   })

@@ -4,8 +4,8 @@ const mostLooks = 15
 const pause = 800
 
 /**
- * After a figure was switched on: looks again and again until it is there, or it has been looked for often enough.
- * Nothing is asked once the page is gone, nor while a change of the user's is on its way, which the answer would undo.
+ * After a figure was switched on, polls until the backend has calculated it, at most 15 times. Pauses while a change
+ * by the user is being saved, as the response would undo it on screen, and stops when the page closes.
  */
 export function useComputing(look: () => Promise<boolean>, isChanging: () => boolean) {
   const isComputing = shallowRef(false)

@@ -21,7 +21,7 @@ import { useComputing } from './useComputing'
 type Switch = ProfitKind | 'xirr'
 const silent = { errorDisplay: 'silent' } as const
 
-/** The three profit figures of one asset: which are shown, and how far they are. */
+/** The three profit figures of an asset: which are shown, and whether they are calculated. */
 export function useProfitSettings(id: string) {
   const question = () => (id ? { id } : undefined)
   const answer = useAsset(question)
@@ -30,7 +30,7 @@ export function useProfitSettings(id: string) {
   const profits = useMutation()
   const annual = useMutation()
 
-  /** What the user chose, until the books say the same. */
+  /** The user's choices, until the refetched settings contain them. */
   const chosen = shallowReactive<Partial<Record<Switch, boolean>>>({})
   const stored = computed<Record<Switch, boolean>>(() => ({
     cost: answer.data.value?.enable_cost_pnl === true,

@@ -12,7 +12,10 @@ const reasons = [
   { reason: 'awaiting_quote', title: '行情还没更新到' },
 ]
 
-/** What waits, by the reason why: known reasons first, others in the order in which they came. */
+/**
+ * Groups assets by the reason why their price is missing: known reasons first, then the others in the order of the
+ * response.
+ */
 export function waitingGroups(assets: WaitingAsset[]): WaitingGroup[] {
   const groups = new Map<string, WaitingGroup>(
     reasons.map((known) => [known.reason, { ...known, isNew: known.reason === 'new_asset', assets: [] }]),
