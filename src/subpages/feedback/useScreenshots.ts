@@ -5,14 +5,14 @@ import { serverReason, showError, showInfo } from '@/utils/toast'
 
 interface Screenshot {
   path: string
-  /** Names it once it is uploaded. */
+  /** The backend's name for the picture, once uploaded. */
   key?: string
   state?: 'uploading' | 'failed'
 }
 
 const most = 3
 
-/** Screenshots that are uploaded as soon as they are chosen, all at once. */
+/** Screenshots that are uploaded as soon as they are chosen, in parallel. */
 export function useScreenshots() {
   const pictures = ref<Screenshot[]>([])
   const flights = new Set<Promise<void>>()
@@ -61,7 +61,7 @@ export function useScreenshots() {
     add,
     retry: upload,
     remove: (place: number) => void pictures.value.splice(place, 1),
-    /** The keys of all, once each is uploaded; undefined when one isn't, which the user has been told. */
+    /** Waits for all uploads and returns their keys. If one has failed, shows an error and returns undefined. */
     async settled(): Promise<string[] | undefined> {
       await uploaded()
       const failed = pictures.value.findIndex(({ key }) => !key)

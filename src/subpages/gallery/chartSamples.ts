@@ -2,13 +2,13 @@ import type { ChartData, ChartNode } from '@/api/charts'
 import { shiftDays } from '@/api/days'
 import { round } from '@/api/numbers'
 
-/** Figures as an account of several years would show them; the same on every start. */
+/** Realistic sample data for charts; the same on every start. */
 
 function days(count: number): string[] {
   return Array.from({ length: count }, (_, index) => shiftDays('2025-06-30', index + 1 - count))
 }
 
-/** A value that grows from start to end with the ups and downs of a market. */
+/** Grows from `start` to `end` with the fluctuations of a market. */
 function marketCurve(count: number, start: number, end: number): number[] {
   return Array.from({ length: count }, (_, index) => {
     const growth = start + ((end - start) * index) / Math.max(1, count - 1)
@@ -83,7 +83,7 @@ export const sankey: ChartData = {
   ]),
 }
 
-/** What real accounts bring: one day, nothing, debts among holdings, and names that differ at their end. */
+/** Edge cases: a single day, only zeros, negative values, and names that only differ at the end. */
 export const loneValue = { categories: days(1), series: [{ name: '总资产', data: [320] }] }
 export const allZero: ChartNode[] = [slice('新组合', 0), slice('另一个新组合', 0)]
 

@@ -1,19 +1,19 @@
 import type { Picture } from './help-picture.vue'
 
-/** What the help pages say. Each is short, and leads to where it can be tried. */
+/** A page of the app's own help. Keep it short, and link to the page where users can try it. */
 export interface Topic {
   title: string
-  /** What it is about, in a sentence or two. */
+  /** A summary in one or two sentences. */
   lead: string
   picture?: Picture
   parts: { title: string; lines: string[] }[]
-  /** Where in the app it is found. */
+  /** The page of the app that the topic is about. */
   place?: { text: string; page: string }
 }
 
 const analysis = { text: '打开分析中心', page: '/pages/analysis/index' }
 
-/** By the last word of an article's address, in the order in which one would read them. */
+/** The topics by the last part of the article's URL, in reading order. */
 export const topics: Record<string, Topic> = {
   'quick-start': {
     title: '快速上手',

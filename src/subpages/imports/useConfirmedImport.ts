@@ -16,25 +16,25 @@ import {
 } from '@/services/imports/results'
 import { useUserStore } from '@/stores/user'
 
-/** Holdings that were looked through and ticked. */
+/** Reviewed and selected holdings. */
 interface Confirmed extends Pick<
   ImportResult,
   'record_id' | 'channel' | 'portfolio_id' | 'portfolio_name' | 'file_name'
 > {
   draft: object
   selected: number
-  /** With those that weren't ticked. */
+  /** The number of all rows, including those that weren't selected. */
   total: number
   send(context: MutationContext): Promise<ImportConfirmResult>
-  /** What became of each, as far as the service tells it. */
+  /** The result of each row, as far as the response says. */
   rowsOf(answer: ImportConfirmResult): ImportResultRow[]
   /** What else follows once they are in the books. */
   onSuccess?(): void
-  /** What else is told to telemetry. */
+  /** Adds further events to the usage statistics. */
   tell?(counts: { imported: number; skipped: number; failed: number }): void
 }
 
-/** Takes confirmed holdings into the books, and shows what became of each of them. */
+/** Imports the selected holdings, then opens a page with the results. */
 export function useConfirmedImport(attempt: ImportAttempt) {
   const user = useUserStore()
   const { mutate, isSaving } = useMutation({ form: true })
@@ -61,7 +61,7 @@ export function useConfirmedImport(attempt: ImportAttempt) {
     })
     if (!stored?.answer) return
     isDone.value = true
-    // Of pictures no count means that all were taken; of a file it means none.
+    // If the response contains no counts, a picture import has imported all rows, but a file import none.
     const uncounted = about.channel === 'vision_screenshot' ? selected : 0
     const { imported_count = uncounted, skipped_count = 0, failed_count = 0 } = stored.answer
     tell?.({ imported: imported_count, skipped: skipped_count, failed: failed_count })

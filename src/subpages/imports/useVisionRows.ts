@@ -21,7 +21,10 @@ import {
 import { call } from '@/utils/call'
 import { showInfo } from '@/utils/toast'
 
-/** The holdings of a picture, matched and completed until they are imported. `changed` is told of each change. */
+/**
+ * Holdings that were read from pictures, to be matched with catalogue assets and completed. `changed` is called after
+ * each change.
+ */
 export function useVisionRows(portfolioId: () => string, changed: () => void) {
   const rows = shallowRef<VisionImportItem[]>([])
   const selected = computed(() => rows.value.filter((row) => row.selected))
@@ -37,7 +40,9 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
 
   const markDuplicates = () => (rows.value = markDuplicateRows(rows.value, portfolioId()))
 
-  /** Completes units or worth by the price of the day, unless the row was changed meanwhile. */
+  /**
+   * Calculates the missing quantity or value with the current price, unless the user has changed the row meanwhile.
+   */
   async function complete(index: number): Promise<void> {
     const asked = find(index)
     if (!asked?.system_asset_id || !missingFigure(asked)) return
@@ -63,7 +68,7 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
     if (row_state === 'need_quantity') showInfo('请补充份额')
   }
 
-  /** All rows whose worth the picture didn't show; units that the service left out aren't known. */
+  /** Completes the rows without a value. Rows without a quantity stay incomplete. */
   const completeAll = () =>
     Promise.all(
       rows.value
@@ -75,7 +80,7 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
         }),
     )
 
-  /** What was chosen last for each row: an earlier choice that takes longer gives way to it. */
+  /** The latest choice for each row, so that a slower response to an earlier choice is ignored. */
   const choices = new Map<number, object>()
   function beginChoice(index: number) {
     const mine = {}
@@ -83,7 +88,7 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
     return () => choices.get(index) === mine
   }
 
-  /** False when the figures of the row can't be told in the asset's currency. */
+  /** Resolves to false if the row's figures can't be converted to the asset's currency. */
   async function match(index: number, entry: SystemAsset, isLatest = beginChoice(index)): Promise<boolean> {
     const asked = find(index)
     if (!asked) return false
@@ -100,12 +105,12 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
     return true
   }
 
-  // Another asset
+  // Choosing another asset
 
-  /** The row for which the catalogue is open. */
+  /** The row for which the catalogue page is open. */
   let picking: number | undefined
 
-  /** The row comes as it is being edited. */
+  /** `row` contains the unsaved input of the editor. */
   function openImportAssetPicker(row: VisionImportItem) {
     const { row_index, code, name, reason } = replace(row)
     picking = row_index
@@ -126,7 +131,7 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
   }
   onEvent('vision:asset-picked', (entry) => void handlePickedAsset(entry as SystemAsset))
 
-  /** The same fund on or off the exchange. */
+  /** Switches between the listed and the unlisted version of a fund. */
   async function switchFundForm(row: VisionImportItem, isTraded: boolean) {
     const code = row.system_asset_code || row.code
     if (!code || Boolean(row.is_exchange_traded) === isTraded) return
@@ -143,7 +148,7 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
     if (matched) replace(recomputeVisionRow(matched))
   }
 
-  // Ticks
+  // Selection
 
   async function toggle(row: VisionImportItem) {
     if (row.selected) return replace({ ...row, selected: false })

@@ -8,7 +8,7 @@ interface Cash {
   accounts: CashAccount[]
 }
 
-/** The user's cash accounts, first as this device remembers them. */
+/** The user's cash accounts. Shows the stored copy until the response arrives. */
 export const useCash = () =>
   useQuery<object, Cash>(
     async (_question, display) => {

@@ -21,13 +21,13 @@ export const linkModes = [
 ] as const
 type LinkMode = (typeof linkModes)[number]['value']
 
-/** How cash takes part in the books. One change is saved at a time; it shows at once, and goes when it is refused. */
+/** The settings for cash accounts, with optimistic updates. One change is saved at a time. */
 export function useCashSettings() {
   const stored = useQuery(getCashSettings)
   const known = useQuery(getCashAccounts, () => ({ include_disabled: true }))
   const changing = shallowRef<CashSettings>({})
   const settings = computed(() => stored.data.value && { ...stored.data.value, ...changing.value })
-  /** The account that is just being shown or hidden. */
+  /** The account whose switch is being saved. */
   const switching = shallowRef<{ currency: string; enabled: boolean }>()
   const accounts = known.data
   const inUse = computed(() => (accounts.value ?? []).filter(({ enabled }) => enabled))
@@ -79,7 +79,7 @@ export function useCashSettings() {
     )
   }
 
-  /** The whole list is sent: what others have put into it since it was opened stays there. */
+  /** Merges the change into the latest list, as another device may have changed it. */
   async function saveExceptions(chosen: string[], opened: string[]) {
     const written = await mutate(async () => {
       const latest = (await stored.renew()).excluded_asset_ids ?? []
@@ -101,12 +101,12 @@ export function useCashSettings() {
     return Boolean(written)
   }
 
-  /** Shows an account or hides it; one that was never there is opened. */
+  /** Shows or hides an account, and creates it if it doesn't exist yet. */
   async function toggle(currency: string, enabled: boolean, from_list: 'main' | 'manage') {
     const isNew = !accounts.value?.some((account) => account.currency === currency)
     const send = async (context: MutationContext) => {
       if (isNew) {
-        // It may be open also when no answer came.
+        // Refetch even after a failure: the account may have been created although the response was lost.
         const opened = await call(
           getCashAccounts,
           { ensure: true, currency, include_disabled: true },
@@ -127,7 +127,7 @@ export function useCashSettings() {
     switching.value = undefined
   }
 
-  /** As its switch shows it. */
+  /** The state of the account's switch. */
   const isShown = (currency: string) =>
     switching.value?.currency === currency
       ? switching.value.enabled

@@ -9,7 +9,7 @@ import { useQuery } from '@/composables/useQuery'
 import { showToast } from '@/platform/dialogs'
 import { call } from '@/utils/call'
 
-/** An asset of the catalogue that is added with its plan: leaving the page before adds nothing. */
+/** A catalogue asset that is only added when its plan is saved. */
 export function useNewAsset(query: Record<string, string | undefined>) {
   const isNew = query.mode !== 'existing'
   const portfolios = useQuery(getPortfolios, () => (isNew ? {} : undefined))
@@ -24,7 +24,7 @@ export function useNewAsset(query: Record<string, string | undefined>) {
     { value: '', label: '新建组合' },
   ])
 
-  /** The one that this visit added; it stays when its plan couldn't be saved. */
+  /** The added holding. It remains if its plan couldn't be saved, so that a retry doesn't add another one. */
   const made = shallowRef<Asset>()
   const asset = computed<Partial<Asset>>(() => ({
     id: '',
@@ -88,7 +88,7 @@ export function useNewAsset(query: Record<string, string | undefined>) {
     })
     made.value = stored?.answer
     if (!made.value) return undefined
-    // The service finds the price later by itself, too.
+    // Ignore a failure: a scheduled job fetches the price later.
     call(refreshAssetPrice, { id: made.value.id }, { errorDisplay: 'silent' }).catch((failure: unknown) =>
       console.warn('[add-asset-recurring] 刷新初始价格失败，等待定时任务兜底', failure),
     )
@@ -102,7 +102,7 @@ export function useNewAsset(query: Record<string, string | undefined>) {
     choices,
     addPortfolio,
     ensure,
-    /** From then on its portfolio is fixed. */
+    /** The portfolio can't be changed any more. */
     isMade: computed(() => made.value !== undefined),
   }
 }

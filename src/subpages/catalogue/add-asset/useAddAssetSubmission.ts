@@ -21,7 +21,7 @@ import { call } from '@/utils/call'
 import { getTodayString } from '@/utils/format'
 import { explain, serverReason, showSuccess } from '@/utils/toast'
 
-/** Checks the form and adds the holding: one visit, one holding. */
+/** Validates the form and adds the holding. The form can only be submitted successfully once. */
 export function useAddAssetSubmission(
   form: NewHoldingForm,
   options: {
@@ -29,7 +29,7 @@ export function useAddAssetSubmission(
     problem: Ref<Problem | undefined>
     report: (event: string, properties: Record<string, unknown>) => void
     findExchangeRate: () => Promise<unknown>
-    /** Resolves when nothing that fills in the form is in flight: the paying account, and a purchase's date and price. */
+    /** Resolves when the requests that fill in fields have finished: payment account, date and price. */
     lookupsSettled: () => Promise<unknown>
     explainNegativeCost: () => void
   },
@@ -60,11 +60,11 @@ export function useAddAssetSubmission(
     if (draft && (await add(draft))) leaveLater()
   }
 
-  /** The form as it stands at the press; nothing while something has to be put right, which the user has been told. */
+  /** Returns a copy of the valid form. If it is invalid, shows the error and returns undefined. */
   async function check(): Promise<NewHoldingForm | undefined> {
     await options.lookupsSettled()
     const draft = JSON.parse(JSON.stringify(form)) as NewHoldingForm
-    // A field that is still wrong is pointed out anew.
+    // Reset the error first, so that the same field is scrolled into view again.
     options.problem.value = undefined
     await nextTick()
     let problem = findMalformed(draft)
@@ -101,7 +101,7 @@ export function useAddAssetSubmission(
     }
     if (kind === 'format') await showFormatError(message)
     options.problem.value = problem
-    // The field comes into sight before a sheet lies over it.
+    // Wait until the field is in view, because a sheet may cover the page next.
     await nextTick()
     if (kind === 'negative-cost') options.explainNegativeCost()
     else if (kind === 'rate') {
@@ -113,7 +113,10 @@ export function useAddAssetSubmission(
     } else if (!kind) showToast({ title: message, duration: 2000 })
   }
 
-  /** The holdings of the portfolio before anything was sent: only one that came since can be ours. */
+  /**
+   * The ids of the portfolio's holdings before the first request. Only a newer holding can be a duplicate from a lost
+   * response.
+   */
   let before: Set<string> | undefined
 
   async function findOurs(sent: FirstBuyPayload | SnapshotPayload, today: string) {
@@ -188,7 +191,7 @@ export function useAddAssetSubmission(
     })
   }
 
-  /** The visit ends without a new holding. */
+  /** Called when the page closes: reports to the usage statistics if no holding was added. */
   function reportAbandoned() {
     if (!visit.succeeded) report('add_asset_abandon', { ...facts(), submitted: visit.submitted })
   }

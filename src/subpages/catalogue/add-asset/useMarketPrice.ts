@@ -12,9 +12,9 @@ import { getTodayString } from '@/utils/format'
 
 type Report = (event: string, properties: Record<string, unknown>) => void
 
-/** What the market paid last for an instrument, and in which currency. */
+/** The latest price of an asset and its currency. */
 export function useMarketPrice(asset: ChosenAsset, report: Report) {
-  /** The backend is to look again, too. */
+  /** Whether the backend should fetch the price again, too. */
   let isForced = false
 
   async function ask(instrument: Instrument, display: CallOptions) {

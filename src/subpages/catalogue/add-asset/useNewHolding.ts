@@ -26,7 +26,7 @@ const switches = {
   enableXirr: 'add_asset_xirr_pnl_enabled',
 } as const
 
-/** A switch that the device remembers. */
+/** A switch whose state is stored on the device. */
 function storedSwitch(name: keyof typeof switches, initial: boolean) {
   const value: unknown = storage.get(switches[name])
   const on = ref(value === undefined || value === '' ? initial : value === true || value === 'true')
@@ -35,8 +35,8 @@ function storedSwitch(name: keyof typeof switches, initial: boolean) {
 }
 
 /**
- * The form for adding a listed holding. What the user leaves alone is filled in by what the market knows, and what they
- * typed stands against every look-up.
+ * The form for adding a listed asset. Market data fills the fields that the user hasn't typed into, and never
+ * overwrites typed values.
  */
 export function useNewHolding(
   query: Query,
@@ -48,10 +48,10 @@ export function useNewHolding(
   const hkConnect = shallowRef(false)
   const defaultFeeRate = shallowRef<number | null>(null)
 
-  // What is asked, all at once
+  // Queries, all sent at once
 
   const market = useMarketPrice(asset, report)
-  /** Like any holding, but that it has no id yet. */
+  /** The new holding; it has no id yet. */
   const holding = computed(() => ({
     portfolio_id: portfolioId,
     system_asset_id: asset.id || asset.code,
@@ -67,7 +67,7 @@ export function useNewHolding(
   const trade = useTrade({ asset: () => holding.value, needsPrice: () => mode.value === 'transaction' })
   const money = useMoneySource(() => holding.value, { isFirstBuy: () => mode.value === 'transaction' })
 
-  // The price of today
+  // The current price
 
   const known = computed(() => ({
     market: market.found.value ?? {},
@@ -81,7 +81,7 @@ export function useNewHolding(
     set: (text) => (typedPrice.value = text),
   })
 
-  /** The market's price takes the place of a typed one, unless that is typed meanwhile. */
+  /** Replaces the typed price with the market's, unless the user changes it meanwhile. */
   async function refreshPrice() {
     const before = typedPrice.value
     if ((await market.refresh()) && quoted.value > 0 && typedPrice.value === before)
@@ -121,7 +121,7 @@ export function useNewHolding(
     source: money.source,
   })
 
-  /** What was wrong when the user last tried to add it, until the next change. */
+  /** The error of the last attempt, until the user changes the form. */
   const problem = shallowRef<Problem>()
   watch(form, () => (problem.value = undefined), { flush: 'sync' })
   const errorAt = (field: keyof NewHoldingForm) =>
@@ -136,10 +136,10 @@ export function useNewHolding(
     return priceDoubtful.value ? `${latest}，请核对` : latest
   })
 
-  // Quantity and amount: the one typed last decides
+  // Quantity and amount: the one that was typed last determines the other
 
   const derive = () => void Object.assign(form, deriveSnapshot(form))
-  // Through Hong Kong Connect the amount in yuan waits for the rate.
+  // For Hong Kong Connect, the amount in CNY needs the exchange rate.
   watch([price, () => form.exchangeRate], derive, { flush: 'sync' })
 
   function onQuantityInput() {
@@ -163,7 +163,7 @@ export function useNewHolding(
   function setHkConnect(on: boolean) {
     const { buyQuantity, buyAmount } = form
     Object.assign(form, switchHkConnect(form, on))
-    // The first buy stays what it was, whichever of its figures leads from now on.
+    // Keeps quantity and amount of the purchase when the typed one changes.
     if (buysByAmount(form)) form.buyAmount = buyAmount
     else form.buyQuantity = buyQuantity
   }

@@ -9,18 +9,18 @@ import { chartChoices, isFormComplete, readChart, toDraft, type ChartForm } from
 import { call } from '@/utils/call'
 import { mergeEdits } from '@/utils/mergeEdits'
 
-/** A stored chart while it is changed. Its preview page shows the changes and asks for them to be saved from here. */
+/** The form for a stored chart. The preview page below shows its changes and emits an event to save them. */
 export function useChartEditing(id: string) {
   const charts = useQuery(getCharts, () => (id ? {} : undefined))
   const form = shallowRef<ChartForm>()
-  /** As it is stored. */
+  /** The form as it was last loaded or saved, as JSON. */
   const stored = shallowRef('')
   const note = () => (stored.value = JSON.stringify(form.value))
   watch(
     charts.data,
     (known) => {
       const chart = known?.find((each) => each.id === id)
-      // What the user has changed since stays.
+      // Don't overwrite the user's changes with a refetched chart.
       if (!chart || form.value) return
       form.value = readChart(chart)
       note()
@@ -42,7 +42,7 @@ export function useChartEditing(id: string) {
     if (pending) emitEvent('chart-preview:config', pending)
   })
 
-  /** What was left alone is saved as others have it by now. */
+  /** Merges the user's changes into the current chart, which another device may have changed. */
   async function catchUp() {
     const chart = (await charts.renew()).find((each) => each.id === id)
     if (!chart || !form.value) return
@@ -70,7 +70,7 @@ export function useChartEditing(id: string) {
     emitEvent('chart-preview:save-result', { success: Boolean(written) })
   })
 
-  /** The target page writes by itself what it is opened for from here. */
+  /** Whether the page for target shares saves them itself. It doesn't if it was opened from the preview. */
   let areTargetsStored = false
   const withTargets = (one: ChartForm, targets: Record<string, number>): ChartForm => ({
     ...one,
@@ -82,11 +82,11 @@ export function useChartEditing(id: string) {
     if (areTargetsStored && storedForm.value) {
       stored.value = JSON.stringify(withTargets(storedForm.value, targets))
     }
-    // Set from the preview, they belong into it.
+    // Targets that were set from the preview are part of the draft: update the preview.
     if (pending && draft.value) emitEvent('chart-preview:config', (pending = draft.value))
     return true
   })
-  /** What decides which groups there are to set targets for. */
+  /** The options that determine the chart's groups, and thus which targets exist. */
   const groupsOf = (one: ChartForm | undefined) => JSON.stringify([one?.chart_type, one?.levels, one?.scope])
   function setTargets() {
     if (groupsOf(form.value) !== groupsOf(storedForm.value)) {

@@ -14,7 +14,10 @@ function parse<T extends object>(text: string | undefined, none: T): T {
   }
 }
 
-/** The allocation that targets are set for: a stored one as it is now, or one that its page is only trying out. */
+/**
+ * The allocation whose targets are edited: a stored chart, or an unsaved one that the previous page passes in the
+ * URL.
+ */
 export function useAllocation() {
   const { query } = usePage()
   const id = query.chartId === 'preview' ? undefined : query.chartId
@@ -26,7 +29,7 @@ export function useAllocation() {
   const isGone = computed(() => charts.data.value !== undefined && !chart.value)
   return {
     chart,
-    /** As others may have changed it meanwhile. */
+    /** Refetches the chart, which another device may have changed. */
     renewChart: async () => {
       await charts.renew()
       return chart.value
@@ -36,7 +39,7 @@ export function useAllocation() {
     ),
     tree: {
       ...combineQueries({ charts, answer }),
-      /** Undefined until it is known: what isn't there can't be told from what wasn't read. */
+      /** Undefined until loaded; an empty array if the chart has no groups. */
       data: computed(() => {
         if (given) return given
         if (!chart.value || !answer.data.value?.success) return undefined

@@ -32,7 +32,7 @@ export const steps = [
 ]
 const last = steps.length - 1
 
-/** A chart defined step by step: a new one, or the one with this id anew. */
+/** The state of the wizard for a new chart, or for the chart with the given id. */
 export function useWizard(id: string | undefined) {
   const step = shallowRef(0)
   const form = shallowRef<ChartForm>(emptyForm)
@@ -44,7 +44,7 @@ export function useWizard(id: string | undefined) {
     charts.data,
     (known) => {
       const chart = known?.find((each) => each.id === id)
-      // What the user has changed since stays.
+      // Don't overwrite the user's changes with a refetched chart.
       if (!chart || isKnown.value) return
       before = form.value = readChart(chart)
       isKnown.value = true
@@ -57,7 +57,7 @@ export function useWizard(id: string | undefined) {
   const allTypes = computed(() => types.data.value ?? [])
 
   const proposedName = computed(() => defaultChartName(form.value, allTypes.value))
-  /** A name says nothing of what is drawn. */
+  /** Without the typed name, so that typing it doesn't refetch the preview. */
   const previewed = computed(() =>
     step.value === last ? toDraft(form.value, proposedName.value) : undefined,
   )
@@ -76,7 +76,7 @@ export function useWizard(id: string | undefined) {
   const { mutate, isSubmitDisabled } = useMutation({ single: true })
   const leaveLater = useLeaveLater()
 
-  /** What was left alone is saved as others have it by now. */
+  /** Merges the user's changes into the current chart, which another device may have changed. */
   async function catchUp() {
     const chart = (await charts.renew()).find((each) => each.id === id)
     if (!chart) return
@@ -114,7 +114,7 @@ export function useWizard(id: string | undefined) {
   return {
     step,
     form,
-    /** A new chart waits for none. */
+    /** A new chart needs no stored ones. */
     charts: id ? charts : { ...charts, data: shallowRef([]) },
     isKnown,
     portfolios,

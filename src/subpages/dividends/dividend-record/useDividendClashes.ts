@@ -37,7 +37,7 @@ const wantsToEdit = (date: string, check: Check, cancelText: string) =>
     confirmText: '去编辑',
   })
 
-/** Keeps a dividend from standing among its holding's records twice: whoever enters it again is led to the first. */
+/** Prevents duplicate dividends of a holding, and offers to edit the existing one instead. */
 export function useDividendClashes(
   records: QueryResult<{ asset_id: string }, DividendRecord[]>,
   edit: (record: DividendRecord) => void,
@@ -49,7 +49,7 @@ export function useDividendClashes(
     if (record) edit(record)
   }
 
-  /** True when the day has its record, which the user has been told. */
+  /** Resolves to whether the date already has a dividend. If so, the user was told. */
   async function isRecorded(date: string, check: 'exact' | 'submit_exact'): Promise<boolean> {
     if (!recordOfDay(known(), date)) return false
     if (await wantsToEdit(date, check, check === 'exact' ? '更换日期' : '取消')) editRecordOf(date)
@@ -68,7 +68,10 @@ export function useDividendClashes(
     })
   }
 
-  /** The service asks about a dividend that looks like this one, and refuses a second one of the day. */
+  /**
+   * If the backend finds a similar dividend, asks the user whether to add this one nevertheless. It rejects a second
+   * dividend on the same date.
+   */
   async function create(body: DividendRecordPayload, context: MutationContext): Promise<Created> {
     try {
       const answer = await call(createDividendRecord, { body }, context)
@@ -89,7 +92,7 @@ export function useDividendClashes(
     } catch (failure) {
       if (statusOf(failure) !== 409 || isIdempotencyKeyReused(failure)) throw failure
       if (await wantsToEdit(body.ex_date, 'submit_409', '取消')) {
-        // It was recorded elsewhere: this list doesn't know it yet.
+        // The existing dividend was added on another device: refetch the list first.
         void records.reload().then(() => editRecordOf(body.ex_date))
       }
       throw declined

@@ -1,4 +1,4 @@
-/** The legal documents, by the type that pages ask for. */
+/** The legal documents by the type in the URL. */
 const documents: Record<string, { title: string; address: string }> = {
   user_agreement: {
     title: '用户协议',

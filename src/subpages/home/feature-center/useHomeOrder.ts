@@ -13,7 +13,7 @@ import { analytics } from '@/utils/analytics'
 
 const toolsPerRow = 5
 
-/** How the tools stand on the home tab; each change is sent at once, the latest last. */
+/** The tools on the home tab. Each change is saved at once. */
 export function useHomeOrder({ settings, choose }: HomeChoices, tools: Ref<FeatureTool[]>) {
   const config = computed(() => toHomeToolsConfig(settings.value.homeTools))
   const homeTools = computed(() => resolveHomeTools(config.value, tools.value))

@@ -7,7 +7,7 @@ import {
 } from '@/components/home/cardQueries'
 import { homeModuleKeys, type HomeModule } from '@/services/home/homeLayout'
 
-/** Some cards stand on the home tab only for users who have something to show in them; the device remembers which. */
+/** Which of the optional cards have content, as the home tab hides the others. */
 export function useFilledModules() {
   const debts = useDebtSummary()
   const anchors = useAnchorMonitor()
@@ -24,7 +24,7 @@ export function useFilledModules() {
 
   return {
     isFilled,
-    /** Before that, cards would come between those that are being arranged. */
+    /** Wait for all, as late cards would be inserted while the user reorders the list. */
     isKnown: computed(() =>
       [debts, anchors, dividends, configuration].every(({ state }) => state.value !== 'waiting'),
     ),

@@ -14,7 +14,9 @@ import {
 import { readCardSettings, readLayout, type HomeCardSettings } from '@/services/home/homeSettings'
 import { useFilledModules } from './useFilledModules'
 
-/** The user's choices for the home tab: on the device at once, on the server when the page is left. */
+/**
+ * The settings of the home tab. They apply on this device at once and are saved in the backend when the page closes.
+ */
 export function useHomeSettings() {
   const { settings, choose } = useHomeChoices()
   const send = () => void sendHomeChoices()
@@ -37,7 +39,7 @@ export function useHomeSettings() {
   const setCard = <Field extends keyof HomeCardSettings>(field: Field, value: HomeCardSettings[Field]) =>
     choose(homeSettingKeys[field], value)
 
-  // Some rows concern only users with debts, or with interest on deposits.
+  // Some settings are only useful to users with debts or deposits.
   const { data: stats } = useHomeStats()
   const hasDebts = computed(() => typeof stats.value?.net_worth === 'number')
   const hasDepositInterest = computed(() => Boolean(stats.value?.hasDepositInterest))
