@@ -16,7 +16,7 @@ async function ask(asked: Question, options: CallOptions): Promise<IndexAnalysis
   throw Object.assign(new Error('another index'), { statusCode: 404 })
 }
 
-/** What an index has cost over a range, by its code or by the plan that older links name. */
+/** The user's cost of an index over a time range. Old links identify the index by the id of a plan. */
 export const useIndexAnalysis = (question: () => Question | undefined) =>
   useQuery(ask, question, {
     name: 'index analysis',

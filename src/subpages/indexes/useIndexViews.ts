@@ -5,7 +5,7 @@ import { withPreference } from '@/services/indexes/indexList'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 
-/** What the user wants to see of the indexes: in force at once, and taken back where the server refuses. */
+/** Shows or hides indexes, with optimistic updates that are undone if saving fails. */
 export function useIndexViews(keep: (code: string, change: IndexPreference) => void) {
   const { waiting, choose } = useOptimisticChoices()
   const waitingFor = (code: string) => waiting(`index ${code}`) as { value: IndexPreference } | undefined

@@ -8,7 +8,7 @@ import { showDialog } from '@/platform/dialogs'
 import { paidNear } from '@/services/insurance/payments'
 import { call } from '@/utils/call'
 
-/** What a form for premiums is opened for. */
+/** The data with which a premium form was opened. */
 export interface Opened {
   policy: InsurancePolicy
   known: PolicyCashFlow[]
@@ -16,8 +16,8 @@ export interface Opened {
 }
 
 /**
- * Who pays and who keeps the books may both record a premium: asks before a period that has one gets another. What
- * counts are the books as they are before anything is sent from the form, not as its page shows them.
+ * Two people may record the same premium: asks for confirmation before a period gets a second one. Compares with the
+ * latest records, not with those on the page.
  */
 export async function confirmSecond(days: string[], opened: Opened): Promise<boolean> {
   if (!opened.isCurrent) await lookAgain(opened)
@@ -41,7 +41,7 @@ export async function confirmSecond(days: string[], opened: Opened): Promise<boo
 
 async function lookAgain(opened: Opened) {
   const { id } = opened.policy
-  // On a bad line what the page shows has to do.
+  // If the connection is bad, use the records on the page.
   const silent = { errorDisplay: 'silent', timeout: 5000, retryCount: 0 } as const
   try {
     const [policy, known] = await Promise.all([

@@ -15,7 +15,7 @@ import { showInfo, showSuccess } from '@/utils/toast'
 
 const submitted = '已提交，结果见任务执行状态'
 
-/** Starts tasks by hand, and tells how those ended that were started here. */
+/** Runs tasks, and reports the result of those that were started on this page. */
 export function useTaskRuns() {
   const status = useQuery(getTaskExecutionStatus, () => ({}), {
     pollWhile: (answer) => activeRuns(answer).length > 0,
@@ -39,7 +39,7 @@ export function useTaskRuns() {
       send: (context) => call(triggerAdminTask, { name }, context),
       refused: '执行失败',
     })
-    // It has only begun to wait. Where nobody can say whether it still does, an earlier run must not speak for it.
+    // If the status can't be refetched, don't watch the task: otherwise an earlier run's result would be shown.
     const isWatched = written && (await status.reload())
     starting.value = ''
     if (isWatched) started.value = [...started.value, name]
@@ -64,7 +64,7 @@ export function useTaskRuns() {
 
   return {
     active,
-    /** The names that wait or run. */
+    /** The names of running and queued tasks. */
     busy: computed(() => new Set([starting.value, ...active.value.map(({ job_id }) => job_id)])),
     run,
   }

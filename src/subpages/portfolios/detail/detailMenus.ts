@@ -13,7 +13,7 @@ export const manageEntries: { key: ManageKey; text: string }[] = [
   { key: 'display', text: '组合显示设置' },
 ]
 
-/** Where an entry of the manage menu leads; the goal has a sheet of its own. */
+/** The page for an entry of the manage menu. The goal has a sheet instead. */
 export function managePage(
   key: ManageKey,
   id: string,
@@ -46,7 +46,7 @@ export interface HoldingEntry {
   danger?: boolean
 }
 
-/** What can be done with one holding: it depends on its kind. */
+/** The actions for a holding, depending on its type. */
 export function holdingEntries(item: Asset): HoldingEntry[] {
   const isCustom = Boolean(item.is_custom)
   const entries: (HoldingEntry | false)[] = [

@@ -9,13 +9,13 @@ import { usePage } from '@/platform/pageLifecycle'
 import { devicePersister } from '@/utils/devicePersister'
 
 const copy = devicePersister<{ id: string }, Portfolio>('portfolio', { most: 5 })
-/** As the list showed it, from which most people come. */
+/** The portfolio from the cached list, as most users come from there. */
 const listed = (id: string) =>
   devicePersister<object, Portfolio[]>('portfolios')
     .read({}, getPortfolios.path)
     ?.find((each) => each.id === id)
 
-/** One portfolio with its holdings and their display: shown from the last visit at once, then kept fresh. */
+/** A portfolio with its holdings and display settings. Shows the stored copies until the responses arrive. */
 export function usePortfolioDetail(id: string) {
   const holdings = usePortfolioHoldings(() => id)
   const totals = useTotalsPolling<Portfolio>()
@@ -27,7 +27,7 @@ export function usePortfolioDetail(id: string) {
   const display = usePortfolioDisplay(() => id)
 
   const figures = [portfolio, holdings]
-  /** What is on screen may be old. */
+  /** A refetch failed, so the figures may be outdated. */
   const hasFailed = computed(
     () => Boolean(portfolio.data.value) && figures.some((answer) => answer.problem.value),
   )

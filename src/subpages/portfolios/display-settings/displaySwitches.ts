@@ -1,6 +1,6 @@
 import type { SettingSwitch } from '@/components/controls/setting-switch-list/settingSwitch'
 
-/** How portfolios and holdings are shown everywhere. */
+/** Switches for how portfolios and holdings are shown on all pages. */
 export const displaySwitches: SettingSwitch[] = [
   {
     key: 'showSystemTags',
