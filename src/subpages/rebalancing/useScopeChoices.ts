@@ -4,12 +4,12 @@ import { getTagTypes } from '@/api/tags'
 import { useQuery } from '@/composables/useQuery'
 import { portfolioTagTypes } from '@/services/rebalancing/creation'
 
-/** What the user can choose from when saying which holdings a plan counts. */
+/** The tags and portfolios by which a plan's holdings can be chosen. */
 export function useScopeChoices() {
   const types = useQuery(getTagTypes)
   const portfolios = useQuery(getPortfolios)
   return {
-    /** Or can't be, for now. */
+    /** Also true if they couldn't be loaded. */
     areTypesKnown: computed(() => types.state.value !== 'waiting'),
     tagTypes: computed(() => types.data.value ?? []),
     choices: computed(() => ({

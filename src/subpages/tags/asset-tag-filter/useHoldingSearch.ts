@@ -5,10 +5,12 @@ import { useQuery } from '@/composables/useQuery'
 import { filterQuestion, keyOf, type Condition, type Relation } from '@/services/tags/tagFilter'
 import { analytics } from '@/utils/analytics'
 
-/** Typing rests for so long before it is searched for, in ms. */
+/** Debounces the search while the user types, in milliseconds. */
 const typingPause = 300
 
-/** Finds holdings by a word or by tags: the later of the two holds, and the other gives way. `scope` limits the tags. */
+/**
+ * Searches holdings by text or by tags; a new search of one kind resets the other. `scope` limits searches by tags.
+ */
 export function useHoldingSearch(scope?: AssetScope) {
   const text = shallowRef('')
   const keyword = shallowRef('')
@@ -43,7 +45,7 @@ export function useHoldingSearch(scope?: AssetScope) {
   })
   const answer = useQuery(filterByTags, () => question.value)
 
-  /** What was found last stays while the next search runs. */
+  /** Keeps the previous results while the next search is running. */
   const latest = shallowRef<TagFilterAnswer>()
   watch(
     () => question.value && answer.data.value,

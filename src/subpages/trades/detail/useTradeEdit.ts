@@ -11,7 +11,7 @@ import { reinvestMismatch, storedTrade, type TradeEdit } from '@/services/trades
 import { grossAmountIn } from '@/services/trades/tradeMoney'
 import { numberOrZero } from '@/utils/numberInput'
 
-/** The form that corrects a stored transaction; it begins with what is in the books. */
+/** The form that corrects a stored transaction. */
 export function useTradeEdit(entry: TransactionDetail) {
   const asset = entry.asset_info
   const isHkConnect = Boolean(asset.is_hk_connect || entry.is_hk_connect)
@@ -22,11 +22,12 @@ export function useTradeEdit(entry: TransactionDetail) {
     asset: () => asset,
     type: entry.type as TransactionType,
     stored,
-    // The units of a reinvested dividend follow from the price of its day; a trade was made at its own.
+    // For a reinvested dividend, the quantity is calculated with the price of its date. Trades have a price of their
+    // own.
     needsPrice: (type) => type === 'dividend' && mode.value === 'reinvest',
   })
 
-  /** CNY for one unit of the own currency; null while nobody knows. */
+  /** CNY per unit of the asset's currency; null if unknown. */
   const rate = computed(() => Number(entry.exchange_rate) || trade.exchange.rate.value)
   const scale = computed(() => (isHkConnect ? (rate.value ?? 0) : 1))
 
@@ -43,7 +44,7 @@ export function useTradeEdit(entry: TransactionDetail) {
     set: (text) => (typedUnits.value = text),
   })
   const tax = useDividendTaxCalc(() => numberOrZero(typedTotal.value))
-  // Without a tax what arrives follows the total when that is corrected.
+  // If no tax is stored, the received amount changes with the corrected total.
   if (storedMode === 'cash' && gross && gross !== numberOrZero(received)) tax.setActual(received)
 
   const { total: corrected, note } = readCorrection(entry.remark)
@@ -84,7 +85,7 @@ export function useTradeEdit(entry: TransactionDetail) {
     mismatch: computed(() =>
       mode.value === 'reinvest' && scale.value ? reinvestMismatch(form.value, scale.value) : '',
     ),
-    /** The rate, looked up where the books have none. */
+    /** Returns the stored exchange rate, or else looks it up. */
     async findRate(): Promise<number | null> {
       if (!isHkConnect) return 1
       if (!rate.value) await trade.exchange.reload()

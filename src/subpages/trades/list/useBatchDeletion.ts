@@ -10,7 +10,7 @@ import { explain } from '@/utils/toast'
 
 const mostAtOnce = 200
 
-/** Choosing several transactions of the list, and deleting them in pieces that the service takes. */
+/** Selects transactions and deletes them in several requests, whose size the backend limits. */
 export function useBatchDeletion(
   rows: () => Transaction[],
   { filter, reload }: { filter: () => string; reload: () => Promise<boolean> },
@@ -20,7 +20,7 @@ export function useBatchDeletion(
   const progress = shallowRef<{ done: number; total: number }>()
 
   const candidates = computed(() => rows().filter(canBeDeleted))
-  /** Only what is still listed counts. */
+  /** Without transactions that are no longer listed. */
   const chosen = computed(() => candidates.value.filter(({ id }) => ticked.value.has(id)))
   const hasAll = computed(
     () => candidates.value.length > 0 && chosen.value.length === candidates.value.length,
@@ -72,7 +72,7 @@ export function useBatchDeletion(
     if (answer.confirm && !progress.value) await remove(entries.map(({ id }) => id))
   }
 
-  /** One piece after the other; the first that fails ends it, and what is left stays chosen. */
+  /** Stops at the first failed request. The remaining transactions stay selected. */
   async function remove(ids: string[]) {
     const total = ids.length
     let deleted = 0
@@ -95,7 +95,7 @@ export function useBatchDeletion(
       skipped += answer.skipped?.length ?? 0
       done += piece.length
     }
-    // Of a piece without an answer only the books know whether it is gone.
+    // After a lost response, refetch the list to find out what was deleted.
     const asked = new Set(ids)
     const isKnown = done < total && (await reload())
     const left = isKnown ? rows().filter(({ id }) => asked.has(id)).length - skipped : total - done

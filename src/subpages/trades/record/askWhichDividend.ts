@@ -7,15 +7,15 @@ import { call } from '@/utils/call'
 import { formatMoney } from '@/utils/format'
 
 /**
- * A dividend that was typed may be one that is still missing or on record already, or another one beside it: only the user
- * knows. Answers with the form as it goes on; nothing when the user turned back.
+ * A typed dividend may be the same as an announced, unrecorded or recorded one. Asks the user, and returns the form
+ * to continue with; undefined if the user cancels.
  */
 export async function askWhichDividend(
   draft: RecordForm,
   mask: (money: string) => string,
 ): Promise<RecordForm | undefined> {
   if (draft.type !== 'dividend' || draft.dividendId) return draft
-  // Without an answer the service finds out by itself.
+  // Continue if the request fails: the backend detects duplicates, too.
   const brief = await call(getDividendBrief, {}, { errorDisplay: 'silent' }).catch(() => undefined)
   const typed = { asset_id: draft.asset.id, date: draft.date, amount: amountOf(draft) }
   const found = brief && likelyDividend([...brief.unrecorded, ...brief.upcoming, ...brief.recent], typed)

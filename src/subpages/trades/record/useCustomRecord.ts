@@ -55,7 +55,7 @@ interface Draft extends CustomTradeForm {
 const toPayload = ({ exchangeRate, ...draft }: Draft) =>
   buildTransactionPayload({ ...draft, exchangeRate: exchangeRate ?? undefined })
 
-/** Records one entry of a custom asset: what the sheet shows is what is booked, once. */
+/** The form that records a transaction of a custom asset. Exactly what the preview shows is saved, once. */
 export function useCustomRecord() {
   const { query } = usePage()
   const today = computed(getTodayString)
@@ -74,7 +74,7 @@ export function useCustomRecord() {
     () => asset.value.original_currency,
     () => date.value,
   )
-  /** CNY for one unit of the asset's currency; null while it isn't known. */
+  /** CNY per unit of the asset's currency; null until known. */
   const exchangeRate = computed(
     () =>
       exchange.rate.value ??
@@ -83,14 +83,14 @@ export function useCustomRecord() {
   const money = useMoneySource(() => holding.data.value, { offersCash: false })
 
   const currentValue = computed(() => currentValueOf(asset.value))
-  /** Against the value of today; what a correction of an earlier day changes is known to the preview. */
+  /** The difference from today's value. Undefined for an earlier date, for which only the preview calculates it. */
   const change = computed(() => {
     if (date.value !== today.value) return undefined
     return form.originalAmount ? numberOrZero(form.originalAmount) - currentValue.value : 0
   })
 
   function selectType(type: CustomTradeType) {
-    // A correction begins with the value of today.
+    // A correction starts with today's date and value.
     if (type === 'adjustment') chosenDate.value = undefined
     Object.assign(form, { type, fee: type === 'adjustment' ? '' : '0', ...nothingTyped })
   }
@@ -128,7 +128,7 @@ export function useCustomRecord() {
   const { mutate, isSubmitDisabled } = useMutation({ single: true })
   const leaveLater = useLeaveLater()
 
-  /** A correction is booked as a change of the value that the sheet shows, so that value must still hold. */
+  /** The backend stores a correction as a difference, so the current value must still be the one in the preview. */
   async function isStillCurrent(draft: Draft): Promise<boolean> {
     await holding.reload()
     if (currentValue.value === currentValueOf(draft.asset)) return true
@@ -192,7 +192,7 @@ export function useCustomRecord() {
   }
 }
 
-/** An entry of the books like this one; of a correction, that the asset has its new value. */
+/** Finds an equal transaction, or for a correction whether the asset already has the new value. */
 async function findDuplicate(draft: Draft): Promise<SameDayDuplicate | 'corrected' | null> {
   const { asset, date, type } = draft
   const amount = numberOrZero(draft.originalAmount)
@@ -205,7 +205,7 @@ async function findDuplicate(draft: Draft): Promise<SameDayDuplicate | 'correcte
   return (await call(findSameDay, question, { errorDisplay: 'silent' })).duplicate
 }
 
-/** False when the entry is stored and its profit figures were refused. */
+/** Resolves to false if the transaction was saved but the backend refused its profit figures. */
 async function savesProfits(
   id: string,
   correction: string,

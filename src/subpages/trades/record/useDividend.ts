@@ -13,20 +13,20 @@ const nothingTyped: TypedDividend = {
   handedOver: '',
 }
 
-/** A dividend's kind, total, shares and tax. Another page may hand over its total: then it only wants confirming. */
+/** The dividend fields of the form: type, total, quantity and tax. `handedOver` is a total from another page. */
 export function useDividend(given: {
   asset: () => Asset
   handedOver: string
-  /** Of a reinvestment: the price of a share, with what brings it into the currency of the total. */
+  /** For a reinvestment: the price per share, and the exchange rate to the currency of the total. */
   price: () => { price: string; rate: number }
 }) {
   const { handedOver } = given
   const typed = reactive<TypedDividend>({ ...nothingTyped, total: handedOver, handedOver })
   const chosen = shallowRef<DividendMode>()
-  /** The holding's own way counts once the user asked for a dividend, or another page found one. */
+  /** Whether the holding's default type applies: after the user chose "dividend", or if another page passes one. */
   const takesDefault = shallowRef(handedOver !== '')
   const type = computed<DividendMode>(() => {
-    // Who has sold out is paid in money.
+    // A closed position can't reinvest, so its dividends are paid in cash.
     const { dividend_mode, is_cleared } = given.asset()
     const isReinvested = takesDefault.value && dividend_mode === 'reinvest' && !is_cleared
     return chosen.value ?? (isReinvested ? 'reinvest' : 'cash')

@@ -8,7 +8,7 @@ import { call } from '@/utils/call'
 import { explain } from '@/utils/toast'
 import type { RecordFormState } from './useRecordForm'
 
-/** The way in which a holding pays its dividends, and whether they are recorded by themselves. */
+/** How a holding's dividends are paid, and whether they are recorded automatically. */
 export function useDividendPreference({ asset, dividend, holding }: RecordFormState) {
   const { mutate, isSaving } = useMutation()
   const defaultMode = computed(() => {

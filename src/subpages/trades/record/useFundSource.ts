@@ -17,7 +17,7 @@ const negativeChoices = [
   { choice: 'skip_cash_link', text: '本次不关联现金账户' },
 ] as const
 
-/** What a trade does to the cash account, and what the user is asked before that goes below zero. */
+/** How the transaction changes the cash account, with a question before the balance becomes negative. */
 export function useFundSource({ form, money }: Pick<RecordFormState, 'form' | 'money'>) {
   const { cashAccount, settings } = money
 
@@ -52,8 +52,8 @@ export function useFundSource({ form, money }: Pick<RecordFormState, 'form' | 'm
   const isAnswered = shallowRef(false)
 
   /**
-   * Asked once: a buy beyond the balance can mean that the account's opening balance is missing. Answers how the
-   * trade goes on, if it does.
+   * Asked once, because a negative balance may mean that the account's opening balance is missing. Undefined if the
+   * user cancels.
    */
   async function askAboutNegativeBalance(trade: RecordForm): Promise<'go-on' | 'without-cash' | undefined> {
     const { value: account } = cashAccount
@@ -72,7 +72,7 @@ export function useFundSource({ form, money }: Pick<RecordFormState, 'form' | 'm
     analytics.track('cash_negative_prompt_choice', { ...buckets, choice: answer?.choice ?? 'dismiss' })
     if (!answer) return undefined
     isAnswered.value = true
-    // Nobody waits for this.
+    // Don't wait for the response, and ignore failures.
     call(markCashIntro, { body: { field: 'negative_prompt_shown_at' } }, { errorDisplay: 'silent' }).catch(
       () => {},
     )

@@ -5,7 +5,7 @@ import { movedMoney, sameDayParams, type RecordForm } from '@/services/trades/re
 
 const typingPause = 300
 
-/** The record that the books have of the same trade already, looked for while the user types. */
+/** Looks for an existing record of the same transaction while the user types. */
 export function useInlineDuplicate(form: () => RecordForm, isDone: () => boolean) {
   const compared = computed(() => {
     const { asset, date } = form()
@@ -27,11 +27,11 @@ export function useInlineDuplicate(form: () => RecordForm, isDone: () => boolean
     clearTimeout(timer)
   })
 
-  // What was just stored is no duplicate of itself.
+  // Stops after saving, as the new transaction would be found.
   const answer = useQuery(findSameDay, () => (isDone() ? undefined : asked.value))
   const duplicate = computed(() => answer.data.value?.duplicate ?? null)
 
-  /** Looks without waiting for a pause in typing. */
+  /** Searches at once, without waiting for a pause. */
   async function look(): Promise<SameDayDuplicate | null> {
     clearTimeout(timer)
     asked.value = compared.value

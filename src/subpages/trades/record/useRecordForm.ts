@@ -14,7 +14,7 @@ import { useDividend } from './useDividend'
 
 export const notYetKnown: Asset = { id: '', portfolio_id: '', name: '加载中...', code: '------' }
 
-/** The form for recording a trade or dividend: what the user typed, completed by what the backend knows. */
+/** The form for a transaction or dividend: the user's input, completed with data from the backend. */
 export function useRecordForm() {
   const { query } = usePage()
   const holding = useQuery(getAsset, () => (query.assetId ? { id: query.assetId } : undefined))
@@ -40,10 +40,13 @@ export function useRecordForm() {
   })
   const money = useMoneySource(() => holding.data.value, { opensAccount: true })
   const remark = shallowRef('')
-  /** The one that another page found, until the user begins another. */
+  /** The dividend that another page passed on, until the user changes the type. */
   const dividendId = shallowRef(query.dividendId)
 
-  /** A sale with an earlier date can't take what was bought since. Income of a money market fund is no entry. */
+  /**
+   * Only for a sale with an earlier date: it can't sell what was bought later. Excludes the income of money market
+   * funds.
+   */
   const entries = useQuery(getTransactions, () => {
     const { id, is_custom } = asset.value
     const isEarlier = trade.type.value === 'sell' && trade.date.value < trade.today.value
@@ -107,7 +110,7 @@ export function useRecordForm() {
     dividend,
     money,
     remark,
-    /** Bought or sold, or reinvested. */
+    /** Quantity of a purchase, sale or reinvestment. */
     quantity: computed({
       get: () => form.value.quantity,
       set(text) {
@@ -121,7 +124,7 @@ export function useRecordForm() {
       money.forget()
     },
     sellPart: (part: number) => (trade.quantity.value = figureText(holdingOf(form.value) * part, 4)),
-    /** Through Hong Kong Connect a trade brings its own rate. */
+    /** Hong Kong Connect trades contain their own exchange rate. */
     needsRate: () => !isHkConnect(form.value) || form.value.type === 'dividend',
     async settled() {
       await holding.settled()

@@ -30,7 +30,7 @@ import { askWhichDividend } from './askWhichDividend'
 import type { FundSource } from './useFundSource'
 import type { RecordFormState } from './useRecordForm'
 
-/** Checks, preview and write of the form: what the sheet shows is what is booked, once. */
+/** Validates, previews and saves the form. Exactly what the preview shows is saved, once. */
 export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
   const { form, money } = state
   const preview = usePreview({
@@ -56,14 +56,14 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
   const leaveLater = useLeaveLater()
   const { maskFormatted } = useDesensitize()
 
-  /** With the cash account that it names, which is opened by its first trade. */
+  /** If the chosen cash account doesn't exist yet, creates it. */
   async function withAccount(draft: RecordForm): Promise<RecordForm> {
     if (draft.source.kind !== 'cash' || draft.source.id) return draft
     const id = await openCashAccount(getAssetDisplayCurrency(draft.asset), silentErrors)
     return { ...draft, source: id ? { kind: 'cash', id } : noSource }
   }
 
-  /** The trade as it goes on after the question about a negative balance, if it does. */
+  /** Asks about a negative balance. Returns the transaction to continue with; undefined if the user cancels. */
   async function settleMoney(draft: RecordForm): Promise<RecordForm | undefined> {
     const answer = await fund.askAboutNegativeBalance(draft)
     if (answer !== 'without-cash') return answer && draft
@@ -83,7 +83,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
 
   async function submit(calibrates: boolean) {
     if (!preview.shown.value) return
-    // An entry whose end is unclear is looked for later, when the sheet shows another one.
+    // Not read again later: after a lost response, the sheet may already show another transaction.
     let { draft } = preview.shown.value
     const written = await mutate({
       name: '这笔记录',
@@ -114,7 +114,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
   return { preview, isSubmitDisabled, submit }
 }
 
-/** Tells what has to be put right first; false when something has. */
+/** Whether the form can be previewed. If not, tells the user why. */
 function isReady(form: RecordForm): boolean {
   if (!canPreview(form)) {
     showToast({ title: '请先填写必填项' })
