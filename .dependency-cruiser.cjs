@@ -24,7 +24,7 @@ module.exports = {
       to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only'] } },
     },
     {
-      // What a record is stands apart from what works with it, so that types need no circle either.
+      // Also forbids circular imports of types: the types of records are in files of their own.
       name: 'no-circles-of-types-in-the-backend',
       severity: 'error',
       from: { path: '^backend/' },

@@ -4,7 +4,7 @@ import { defineConfig } from 'eslint/config'
 import ts from 'typescript-eslint'
 import { projectRules } from './scripts/lintRules.js'
 
-/** Only the platform layer touches what a phone or browser gives; everything else asks it. */
+/** Only the platform layer uses these browser APIs; other code calls the platform layer. */
 const platformOnly = [
   'localStorage',
   'sessionStorage',
@@ -85,7 +85,7 @@ export default defineConfig(
     },
   },
   {
-    // Pages ask through `useQuery`, save through `useMutation`, and name endpoints, not addresses.
+    // Pages load data with `useQuery`, save with `useMutation`, and name endpoints instead of URLs.
     files: ['src/**/*.{ts,vue}'],
     ignores: ['src/utils/**', 'src/platform/**', '**/*.test.ts'],
     rules: {

@@ -7,7 +7,7 @@ import { startedByPage } from './scripts/startedByPage.ts'
 
 const modes = ['local', 'test', 'prod']
 const withoutPage = ['backend/**/*.test.ts', 'src/{api,services}/**/*.test.ts']
-/** From version 25 on, Node.js has a `localStorage` of its own, which would stand before that of a test's page. */
+/** From version 25, Node.js defines a `localStorage`, which would hide that of the test environment. */
 const execArgv = process.allowedNodeEnvironmentFlags.has('--webstorage') ? ['--no-webstorage'] : []
 
 export default defineConfig(() => {
@@ -22,13 +22,13 @@ export default defineConfig(() => {
     css: { postcss: { plugins: [layoutUnits()] } },
     server: {
       host: '127.0.0.1',
-      // The backend answers pages of its own address only, so the address stays.
+      // Without `changeOrigin`, as the backend only accepts requests from its own host name.
       proxy: { '/api': backend, '/web-login': backend },
     },
-    // The oldest phones that the app starts on; `lib` in tsconfig.json and public/start.js go with them.
+    // The oldest supported browsers. Keep `lib` in tsconfig.json and the check in public/start.js in line with them.
     build: { target: ['chrome87', 'safari14.1'], chunkSizeWarningLimit: 700 },
     test: {
-      // A busy machine takes its time.
+      // Long, because tests run in parallel on all cores.
       testTimeout: 60_000,
       hookTimeout: 60_000,
       pool: 'threads',
@@ -47,7 +47,7 @@ export default defineConfig(() => {
             include: ['src/**/*.test.ts'],
             exclude: withoutPage,
             environment: 'happy-dom',
-            // Each file has a page of its own, and most of what it imports is there already.
+            // Isolates the files from each other, and reuses loaded modules.
             pool: 'vmThreads' as const,
             setupFiles: ['tests/setup.ts'],
           },

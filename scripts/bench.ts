@@ -7,7 +7,7 @@ import { benchPortfolio } from './bench/portfolio'
 import { benchStartup } from './bench/startup'
 import { printTable, type Row } from './bench/table'
 
-/** Each measures what people wait for: pages at four times slowed CPU, answers for a large ledger. */
+/** Pages are measured at four times slowed CPU, responses with a large ledger. */
 const benches: (() => Promise<Row[]>)[] = [
   benchStartup,
   benchCharts,
@@ -17,7 +17,7 @@ const benches: (() => Promise<Row[]>)[] = [
   benchAnalysis,
 ]
 
-// A name narrows it down: `npm run bench -- startup`.
+// `npm run bench -- startup` runs only `benchStartup`.
 const wanted = process.argv.slice(2).map((name) => `bench${name}`.toLowerCase())
 const rows: Row[] = []
 for (const bench of benches)

@@ -5,7 +5,7 @@ import { delimiter, join } from 'node:path'
 import process from 'node:process'
 import { pathToFileURL } from 'node:url'
 
-/** One without windows of its own does in half the time what the others do. */
+/** The headless shell first, as it is twice as fast as the others. */
 const names = [
   'chromium-headless-shell',
   'chromium',
@@ -21,7 +21,10 @@ const usualPlaces = [
   'C:/Program Files (x86)/Microsoft/Edge/Application/msedge.exe',
 ]
 
-/** The browser named by `CHROMIUM`, else one on PATH or in the usual places, else the browser tool's own. */
+/**
+ * The browser that the variable `CHROMIUM` names, else one on the PATH or in the usual folders, else the one that
+ * Playwright has installed.
+ */
 export async function findBrowser(): Promise<string | undefined> {
   if (process.env.CHROMIUM) {
     if (!existsSync(process.env.CHROMIUM))
@@ -34,7 +37,7 @@ export async function findBrowser(): Promise<string | undefined> {
   return [...candidates, chromium.executablePath()].find((path) => path && existsSync(path))
 }
 
-/** Gets a browser where there is none: from the system's packages as root, else the browser tool's own download. */
+/** Installs a browser: as root from the system's packages, else with Playwright. */
 function installBrowser(): void {
   const run = (command: string, args: string[]) => execFileSync(command, args, { stdio: 'inherit' })
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {

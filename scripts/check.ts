@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 
-/** All that can be told without running the app, side by side; what a check finds is printed once it has ended. */
+/** All static checks, run in parallel. Each prints its output when it has ended. */
 const checks = [
   'vue-tsc --noEmit',
   'eslint --concurrency 3 .',

@@ -3,8 +3,8 @@ import type { Plugin } from 'vite'
 const hint = '//# allFunctionsCalledOnLoad\n'
 
 /**
- * Has Chrome compile the pages as they are fetched, so that the first tap on one needn't wait for its functions. Not the
- * first script, whose start would wait for all of them, and no libraries, which bring more than is called.
+ * Marks the pages' scripts so that Chrome compiles them while it loads them: the first tap on a page is then faster.
+ * Not the first script, as it would delay the start, and not libraries, most of which isn't used.
  */
 export const compiledAhead = (): Plugin => ({
   name: 'compiled-ahead',

@@ -1,6 +1,6 @@
 import { execFileSync, spawn, type ChildProcess } from 'node:child_process'
 
-/** The backend and the app side by side, each with hot reload; ending one ends both. */
+/** Runs the backend and the app in parallel, both with hot reload. If one ends, the other is stopped. */
 const commands = [
   ['tsx', 'watch', '--include', 'backend/**/*.ts', 'backend/main.ts'],
   ['vite', '--port', process.env.APP_PORT ?? '5173'],

@@ -3,12 +3,12 @@ import { chromium } from 'playwright-core'
 import { findBrowser } from './browser'
 
 /**
- * Draws the tab bar's icons and the app's logo: `npx tsx scripts/drawIcons.ts`.
- * Each icon is an outline, and solid when selected.
+ * Draws the icons of the tab bar and the app's logo: `npx tsx scripts/drawIcons.ts`. Unselected icons are outlines,
+ * selected ones solid.
  */
 const colors = { light: ['#666666', '#1A6DFF'], dark: ['#A0A0A0', '#4D8DFF'] } as const
 
-/** On a grid of 24; `cut` is drawn over the solid icon in its own hole. */
+/** Paths for a grid of 24 × 24. `cut` is drawn into a hole of the solid icon. */
 const icons: Record<string, { outline: string; solid: string }> = {
   home: {
     outline:

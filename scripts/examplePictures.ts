@@ -1,4 +1,4 @@
-/** Draws the example pictures of the screenshot imports: npx tsx scripts/examplePictures.ts */
+/** Draws the example pictures for imports from screenshots: npx tsx scripts/examplePictures.ts */
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { chromium } from 'playwright-core'
@@ -26,12 +26,12 @@ const held = (name: string, code: string, units: number, price: number, cost: nu
 const worth = ({ units, price }: Held) => Math.round(units * price * 100) / 100
 const profit = ({ units, price, cost }: Held) => Math.round(units * (price - cost) * 100) / 100
 
-/** Cells of two lines each, the second one smaller. */
+/** A table whose cells have a second, smaller line. */
 const table = (heads: string[], rows: [string, string][][]) => `
   <div class="row head">${heads.map((head) => `<div>${head}</div>`).join('')}</div>
   ${rows.map((row) => `<div class="row">${row.map(([main, note]) => `<div>${main}<small>${note}</small></div>`).join('')}</div>`).join('')}`
 
-/** Names stand above their figures, and each figure below its label. */
+/** Cards with a name and labelled figures. */
 const cards = (rows: { name: string; note?: string; facts: [string, string][] }[]) =>
   rows
     .map(
@@ -172,7 +172,7 @@ for (const [name, content] of Object.entries(pictures)) {
   const file = join('public/vision/demo-in-app', `${name}.webp`)
   mkdirSync(dirname(file), { recursive: true })
   const png = (await page.screenshot()).toString('base64')
-  // The browser writes the small format itself.
+  // Chromium converts the picture to WebP.
   const webp = await page.evaluate(async (source) => {
     const image = new Image()
     image.src = `data:image/png;base64,${source}`

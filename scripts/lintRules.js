@@ -3,7 +3,7 @@ import { basename } from 'node:path'
 import ts from 'typescript'
 import { ownElements } from './ownElements.js'
 
-/** What only this project can know of its own code. */
+/** ESLint rules for this project. */
 
 const source = ts.transpile(readFileSync(new URL('../src/pageTable.ts', import.meta.url), 'utf8'), {
   module: ts.ModuleKind.ESNext,
@@ -11,7 +11,7 @@ const source = ts.transpile(readFileSync(new URL('../src/pageTable.ts', import.m
 const { pageTable } = await import(`data:text/javascript,${encodeURIComponent(source)}`)
 const pages = new Set(pageTable.flatMap(([folder, rows]) => rows.map(([name]) => `${folder}/${name}`)))
 
-/** A button that leads to a page that doesn't exist does nothing. */
+/** Reports links to unknown pages, which would do nothing. */
 const knownPages = {
   meta: { type: 'problem', messages: { unknown: 'There is no page "{{path}}" in src/pageTable.ts.' } },
   create(context) {
@@ -19,7 +19,7 @@ const knownPages = {
       const path = /^\/?((?:sub)?pages\/[\w/-]+\w)(?:\?.*)?$/.exec(text)?.[1]
       const isOther =
         ['ImportExpression', 'ImportDeclaration'].includes(node.parent.type) ||
-        // Reports name pages as their readers know them.
+        // `usePageReport` uses the names of the usage statistics, which may differ.
         node.parent.callee?.name === 'usePageReport'
       if (path && !isOther && !pages.has(path)) context.report({ node, messageId: 'unknown', data: { path } })
     }
@@ -30,7 +30,7 @@ const knownPages = {
   },
 }
 
-/** TypeScript files are camelCase, components and their folders kebab-case. */
+/** Names of TypeScript files are in camelCase, those of components and their folders in kebab-case. */
 const oneCase = {
   meta: { type: 'problem', messages: { wrong: '"{{name}}" should be {{wanted}}.' } },
   create(context) {
@@ -53,7 +53,7 @@ const oneCase = {
   },
 }
 
-/** Packages first, then "@/", "../" and "./", each by the alphabet. */
+/** Imports are sorted: packages first, then "@/", "../" and "./", each alphabetically. */
 function placeOf({ source }) {
   const path = source.value.toLowerCase()
   return (path.startsWith('.') ? 2 : path.startsWith('@/') ? 1 : 0) + path
@@ -69,7 +69,7 @@ const importsInOrder = {
   create: (context) => ({
     Program({ body }) {
       const { sourceCode } = context
-      // What is imported for what it does stays in its place.
+      // Imports for side effects stay in their place.
       const imports = body.filter(({ type, specifiers }) => type === 'ImportDeclaration' && specifiers.length)
       const sorted = imports.toSorted(byPlace)
       const node = imports.find((one, place) => one !== sorted[place])
@@ -80,7 +80,7 @@ const importsInOrder = {
   }),
 }
 
-/** Text has five sizes, and space goes in steps; `eslint --fix` puts the nearest in. */
+/** There are five text sizes and fixed steps for spacing. `eslint --fix` replaces others with the nearest one. */
 const textSizes = { note: 22, small: 26, body: 30, title: 36, hero: 56 }
 const sized = /^( *)(font-size|(?:row-|column-)?gap|(?:margin|padding)[a-z-]*):([^;{}]*);/gm
 
@@ -137,7 +137,7 @@ const sizesInSteps = {
   },
 }
 
-/** Chrome 87 drops the whole rule, also as the build rewrites it. */
+/** Chrome 87 ignores rules with a list in `:not()`. The build would create such lists, too. */
 const noListInNot = {
   meta: {
     type: 'problem',

@@ -7,9 +7,9 @@ import { parse } from 'vue/compiler-sfc'
 const source = resolve(import.meta.dirname, '../src')
 const { document } = new Window()
 const isElement = ({ type }) => type === 1
-/** These draw nothing themselves. */
+/** Elements without markup of their own. */
 const frames = new Set(['template', 'slot', 'component', 'Transition', 'Teleport', 'KeepAlive'])
-/** What is so only at times: for this look all of it is so. */
+/** Removes states such as `:hover`, so that the rule checks the selector as if they always applied. */
 const state =
   '::?(?:before|after|active|hover|focus(?:-visible|-within)?|disabled|checked|placeholder)(?![\\w-])'
 const states = new RegExp(`:not\\(${state}\\)|${state}`, 'g')
@@ -32,11 +32,11 @@ function read(path) {
   return known.get(path)
 }
 
-/** The elements that a component consists of on its outside: they are reached by the styles of whoever uses it. */
+/** The root elements of a component: the parent's scoped styles apply to them. */
 function outerTags(path) {
   const { nodes, children } = read(path)
   const tagsOf = (node) => {
-    // What somebody else puts in is theirs.
+    // The parent renders the content of a slot.
     if (node.tag === 'slot') return []
     if (frames.has(node.tag)) return node.children.filter(isElement).flatMap(tagsOf)
     return children.has(node.tag) ? outerTags(children.get(node.tag)) : [node.tag]
@@ -44,7 +44,7 @@ function outerTags(path) {
   return [...new Set(nodes.filter(isElement).flatMap(tagsOf))]
 }
 
-/** The page as its styles see it; what belongs to another component is marked with its name. */
+/** Renders the template to a DOM in which the roots of child components are marked with the component's name. */
 function draw(nodes, children, parent) {
   for (const node of nodes.filter(isElement)) {
     if (frames.has(node.tag)) draw(node.children, children, parent)
@@ -63,7 +63,7 @@ function draw(nodes, children, parent) {
   return parent
 }
 
-/** A rule for "button" or "p" that is meant for the own ones also changes the controls that are one on their outside. */
+/** Reports scoped styles such as `button {}` that unintentionally apply to the root elements of child components. */
 export const ownElements = {
   meta: {
     type: 'problem',
@@ -80,7 +80,7 @@ export const ownElements = {
           for (const selector of selectors) {
             const isBare = /(?:^|[\s>+~])[a-z][^\s>+~]*$/.test(selector) && !/:deep|:slotted/.test(selector)
             const found = isBare ? [...page.querySelectorAll(selector.replace(states, ''))] : []
-            // An icon belongs to the words that it stands with.
+            // Icons may share the style of the text beside them.
             const names = new Set(
               found.map(({ dataset }) => dataset.of).filter((of) => of && of !== 'AppIcon'),
             )

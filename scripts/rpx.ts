@@ -1,7 +1,7 @@
 import type { Plugin } from 'postcss'
 
 const unit = /(-?\d*\.?\d+)rpx\b/g
-/** `font-size`, and the tokens that name one. */
+/** `font-size`, and custom properties for font sizes. */
 const textSize = /^(font-size|--text-[a-z]+)$/
 
 function length(count: number, isText: boolean): string {
@@ -11,8 +11,8 @@ function length(count: number, isText: boolean): string {
 }
 
 /**
- * Turns the layout unit `28rpx` into `calc(28 * var(--rpx))`; a width of all 750 units is always the whole screen.
- * Text never gets smaller than one can read, however narrow the phone.
+ * Converts the layout unit `28rpx` to `calc(28 * var(--rpx))`; 750rpx is the width of the screen. Text has a minimum
+ * size, so that it is readable on narrow phones.
  */
 export function layoutUnits(): Plugin {
   return {

@@ -3,8 +3,8 @@ import type { Plugin } from 'vite'
 const appScript = /<script type="module" crossorigin src=("[^"]+")><\/script>/
 
 /**
- * A browser runs the app's script before it paints what stands on the page. The built page only fetches it ahead;
- * `public/start.js` runs it, once the picture of the last time is on screen.
+ * Browsers run the app's script before they paint the static page. In the build, the page therefore only preloads the
+ * script, and `public/start.js` runs it after the start screen is painted.
  */
 export const startedByPage = (): Plugin => ({
   name: 'started-by-page',

@@ -2,7 +2,7 @@ import { onTestFinished, vi } from 'vitest'
 
 const expected: string[] = []
 
-/** What this test makes the app say on the console, by how it begins, isn't printed. Anything else is seen. */
+/** Hides console messages that begin with one of these texts. All others are printed. */
 export function expectConsole(...beginnings: string[]) {
   const isListening = expected.length > 0
   expected.push(...beginnings)

@@ -3,16 +3,16 @@ import type { SignInAnswer } from '../src/api/account'
 import { httpRequest, setTransport } from '../src/platform/http'
 
 export interface LocalBackend {
-  /** The token and profile of this phone number's user, as the sign-in page would get them. */
+  /** Returns the token and profile of a user, as the sign-in page receives them. */
   signIn(identity?: string): Promise<SignInAnswer>
-  /** Answers one call, for a test that puts a network of its own before the backend. */
+  /** Handles one request, for tests that simulate a network. */
   answer(request: Request): Promise<Response>
   end(): void
 }
 
 const code = '123456'
 
-/** Answers every call of the app from an empty backend in this process, until `end`. */
+/** Handles all of the app's requests with an empty backend in this process, until `end` is called. */
 export function startLocalBackend(options: Partial<BackendOptions> = {}): LocalBackend {
   const backend = createBackend({ file: ':memory:', loginCode: code, isTest: true, ...options })
   const answer = (request: Request) => Promise.race([backend.fetch(request), givenUp(request.signal)])
@@ -34,7 +34,7 @@ export function startLocalBackend(options: Partial<BackendOptions> = {}): LocalB
   }
 }
 
-/** Like a network, the backend is left alone once its caller waits no longer. */
+/** Like a network: an aborted request is rejected, while the backend continues. */
 function givenUp(signal: AbortSignal): Promise<never> {
   return new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
 }

@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { defineComponent } from 'vue'
 import { createPageLifecycle, pageLifecycleKey } from '@/platform/pageLifecycle'
 
-/** Runs a composable on a page of its own, which the test shows, hides and leaves. */
+/** Runs a composable on a page that the test can show, hide and close. */
 export function onPage<Result>(setup: () => Result) {
   const life = createPageLifecycle(1, { path: 'test', title: '', load: async () => ({}) }, {})
   let result!: Result

@@ -9,13 +9,13 @@ const blank = defineComponent({ render: () => null })
 
 interface Around {
   attached?: boolean
-  /** Pages that this one leads to, by their paths. */
+  /** Further pages that the test opens, by path. */
   others?: Record<string, Component>
 }
 
 /**
- * Opens one page inside the whole app; every other page is blank, but can be gone to.
- * Sheets and dialogs need a place in the document; frames of web pages can't load there.
+ * Opens a page in the complete app; all other pages are empty. Attaches the app to the document, which sheets and
+ * dialogs need. Web frames can't load in tests.
  */
 export async function openPage(
   address: string,
@@ -34,13 +34,13 @@ export async function openPage(
   return app
 }
 
-/** The page on top, with its query. */
+/** The path and query of the page on top. */
 export function currentLocation() {
   const { route, query } = topPage.value ?? {}
   return { path: route?.path, query }
 }
 
-/** The button whose text this is, wherever it stands: sheets and dialogs lie outside of their page. */
+/** Taps the button with this text anywhere in the document, because sheets and dialogs are outside of their page. */
 export async function press(text: string): Promise<void> {
   const found = [...document.querySelectorAll<HTMLElement>('button, label')].filter((element) =>
     (element.getAttribute('aria-label') ?? element.textContent)?.includes(text),
@@ -51,7 +51,7 @@ export async function press(text: string): Promise<void> {
   await flushPromises()
 }
 
-/** What a finger does that pulls the page down and lets go. */
+/** Pulls the page down to refresh it. */
 export async function pullDown(): Promise<void> {
   const scroller = document.querySelector('.page-scroller')!
   for (const [type, clientY] of [

@@ -1,14 +1,14 @@
 import { config } from '@vue/test-utils'
 import { afterEach, expect } from 'vitest'
 
-// What is put off until the device has time happens at once.
+// Runs idle callbacks at once.
 if (typeof window !== 'undefined') window.requestIdleCallback = (work) => (work({} as IdleDeadline), 0)
 
-/** A missing property, an unknown event: what the framework warns of is a fault of the page. */
+/** Tests fail on Vue's warnings, e.g. about a missing property, as these are faults of the page. */
 const warnings: string[] = []
 config.global.config.warnHandler = (message, _, trace) => void warnings.push(`${message}\n${trace}`)
 
-// Nothing that listens on this machine answers a test.
+// Tests fail if a request leaves the process.
 globalThis.fetch = async (asked) => {
   const { url } = new Request(asked)
   warnings.push(`A call went out to ${url}: give the test a transport`)
@@ -16,7 +16,7 @@ globalThis.fetch = async (asked) => {
 }
 
 afterEach(() => {
-  // What one test leaves on the device is not there for the next.
+  // Each test starts with an empty storage.
   if (typeof localStorage !== 'undefined') localStorage.clear()
   expect(warnings.splice(0)).toEqual([])
 })

@@ -7,21 +7,24 @@ import { useUserStore } from '@/stores/user'
 import { expectConsole } from './expectConsole'
 import { startLocalBackend, type LocalBackend } from './localBackend'
 
-/** What happens to a call on its way: it is refused, its answer waits until `arrive`, or the answer is lost. */
+/**
+ * What happens to a request: it is refused, its response is held back until `deliverResponses`, or its response is
+ * lost.
+ */
 type Fault = 'refused' | 'held' | 'lost' | undefined
 
-/** Between the app and the backend in this process; begins anew with each `openApp`. */
+/** The simulated network between the app and the backend. Reset by each `openApp`. */
 export const network = {
   fault: (_path: string, _method: string): Fault => undefined,
-  /** The paths of all calls so far. */
+  /** The paths of all requests so far. */
   requests: [] as string[],
-  /** Whether the service knows a write again that is sent a second time. */
+  /** Whether the backend recognises a repeated write by its idempotency key. */
   supportsKeys: true,
 }
 const noFault = network.fault
 let backend: LocalBackend
 let held: (() => void)[] = []
-/** Answers that the backend is working out. */
+/** The number of requests that the backend is handling. */
 let awaited = 0
 
 export async function answer(request: Request): Promise<Response> {
@@ -37,7 +40,7 @@ export async function answer(request: Request): Promise<Response> {
   return given
 }
 
-/** The app of a new user who just signed in, or of one of the sample accounts, at noon of this day. */
+/** Opens the app at noon of this day, signed in as a new user or with one of the sample accounts. */
 export async function openApp(day: string, sampleIdentity?: string) {
   vi.useFakeTimers({ now: new Date(`${day}T12:00:00+08:00`) })
   expectConsole('[Request]', '[Write]')
@@ -58,10 +61,10 @@ export function closeApp() {
   vi.useRealTimers()
 }
 
-/** Lets so much time pass, and then waits for all answers and for what is loaded for them, however busy the machine is. */
+/** Advances the clock, then waits for all responses and lazily loaded modules. */
 export async function settle(ms = 0) {
   for (let turn = 0; turn < 10; turn++) await vi.advanceTimersByTimeAsync(ms / 10)
-  // What an answer says may lead to another question, once it is read.
+  // A response may cause further requests, so wait until there was none for three rounds.
   for (let quiet = 0; quiet < 3; quiet = awaited ? 0 : quiet + 1) {
     await vi.dynamicImportSettled()
     await vi.advanceTimersByTimeAsync(0)
@@ -69,13 +72,13 @@ export async function settle(ms = 0) {
   }
 }
 
-/** The answers come that were kept waiting. */
+/** Delivers the responses that were held back. */
 export async function deliverResponses() {
   held.splice(0).forEach((go) => go())
   await settle()
 }
 
-/** The answer to this write is lost, however often it is asked for, and its user leaves it at that. */
+/** Runs `work` while all responses to writes to `path` are lost. The user then stops retrying. */
 export async function loseResponse(path: string, work: () => unknown) {
   network.fault = (asked, method) => (asked.endsWith(path) && method === 'POST' ? 'lost' : undefined)
   void work()
@@ -85,7 +88,7 @@ export async function loseResponse(path: string, work: () => unknown) {
   network.fault = noFault
 }
 
-/** What is saved after it takes the place of what was stored. */
+/** Chooses to replace the entry of the lost response with the new one. */
 export async function replaceLostEntry() {
   await settle(2000)
   openLayers.actionSheet!.close(0)

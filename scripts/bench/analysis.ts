@@ -4,7 +4,7 @@ import { median, type Row } from './table'
 
 const runs = 5
 
-/** From the tap on the tab until every section has its figures. */
+/** Resolves to the milliseconds from the tap on the tab until all sections show their figures. */
 async function openAnalysis(page: Page): Promise<number> {
   const ready = page.evaluate(
     (place) =>
@@ -29,11 +29,11 @@ async function openAnalysis(page: Page): Promise<number> {
   return ready
 }
 
-/** The sample household's profits, beside the same from the device's copy. */
+/** The profit analysis of the sample account, first with an empty cache, then with the copies on the device. */
 export async function benchAnalysis(): Promise<Row[]> {
   const walk = await startJourney()
   const { page } = walk
-  // The compiler wraps the functions that are handed to the page in a call that the page doesn't know.
+  // esbuild wraps functions in a call of `__name`, which is missing in the page.
   await page.addInitScript('globalThis.__name = (named) => named')
   await walk.signIn()
   const session = await page.context().newCDPSession(page)

@@ -17,14 +17,14 @@ import type { Row } from './table'
 
 const today = '2026-06-30'
 const pastDay = '2026-03-17'
-/** Over so many days the trades are spread. */
+/** The days over which the transactions are spread. */
 const years = 3 * 365
 const budget = 50
 const rounds = 40
-/** A service has run for days: by then its code is compiled. */
+/** Warms up first, as the code of a running backend is already compiled. */
 const roundsBefore = 20
 
-/** The processor's time for answers right after a trade, at the 95th percentile, for a large ledger and a tenth of it. */
+/** The CPU time of responses right after a write, at the 95th percentile, for a large ledger and a tenth of it. */
 export async function benchBooks(): Promise<Row[]> {
   const small = await measure(50, 2000)
   const large = await measure(500, 20000)
@@ -34,15 +34,15 @@ export async function benchBooks(): Promise<Row[]> {
       what: `${what}, 500 holdings with 20,000 transactions`,
       app,
       unit: 'ms' as const,
-      // Once, everything has to be read.
+      // No budget: the first response reads the whole ledger from disk.
       budget: what.startsWith('first') ? undefined : budget,
     },
   ])
 }
 
 /**
- * The sample household several times over, with small buys out of cash until there are enough transactions, and all its
- * dividends recorded.
+ * Copies the sample account's holdings several times, adds small purchases until there are enough transactions, and
+ * records all dividends.
  */
 function fill(file: string, holdings: number, transactions: number) {
   createBackend({ file, today, sampleAccount: true }).close()
@@ -73,7 +73,7 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
   fill(file, holdings, transactions)
   const backend = createBackend({ file, today, loginCode: '123456' })
   let token = ''
-  /** The answer as it leaves the backend: reading it is the work of whoever asked. */
+  /** Doesn't parse the response, as that is the client's work. */
   async function send(method: string, path: string, body?: unknown): Promise<ArrayBuffer> {
     const request = new Request(`http://127.0.0.1/api/v1${path}`, {
       method,

@@ -4,10 +4,10 @@ import { servePage } from './servedPage'
 import { median, type Row } from './table'
 
 const runs = 5
-/** Finger positions while dragging, one per frame of a phone's screen. */
+/** The number of positions while dragging; one per frame. */
 const moves = 90
 const frame = 1000 / 60
-/** Inside the plot of either chart: the bare one leaves more room for its labels. */
+/** Within the plot of both charts: the bare one leaves more space for labels. */
 const firstX = 120
 const step = 2.5
 
@@ -16,7 +16,7 @@ interface Drawing {
   slowestFrame: number
 }
 
-/** Taps, waits for the chart, and draws a resting finger across it, at a quarter of this machine's speed. */
+/** Taps, waits for the chart, and drags a finger across it, at four times slowed CPU. */
 async function measureChart(page: Page, address: string): Promise<Drawing> {
   const session = await page.context().newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: 4 })
@@ -39,7 +39,7 @@ async function measureChart(page: Page, address: string): Promise<Drawing> {
   return { drawnAfter, slowestFrame }
 }
 
-/** Ten years of daily values: the first chart after a tap, and a finger drawn across it. */
+/** Measures the first chart after a tap, with ten years of daily values, and dragging a finger across it. */
 export async function benchCharts(): Promise<Row[]> {
   const { address, server } = await servePage('chart-page')
   const walk = await startJourney()

@@ -3,18 +3,18 @@ import { pageTable } from '../../src/pageTable'
 import { startJourney } from '../../tests/journeys/support'
 import { median, type Row } from './table'
 
-/** The first page of each area that users open: each area's code comes at once. */
+/** The first page of each area, whose code is loaded together. */
 const paths = pageTable
   .filter(([folder]) => !['pages', 'subpages/admin'].includes(folder))
   .map(([folder, [row]]) => `${folder}/${row![0]}`)
 
-/** From the tap until the page is on screen, whether it has its content or not. */
+/** Resolves to the milliseconds from the tap until the page is on screen, with content or a skeleton. */
 function open(page: Page, path: string): Promise<number> {
   return page.evaluate(async (target) => {
     const tappedAt = performance.now()
     location.hash = `/${target}`
     while (!document.querySelector(`[data-page="${target}"]`)) await new Promise(requestAnimationFrame)
-    // A message posted from within a frame arrives once that frame is painted.
+    // A message that is posted in an animation frame arrives after painting.
     await new Promise((painted) => {
       const { port1, port2 } = new MessageChannel()
       port1.onmessage = painted
@@ -24,11 +24,11 @@ function open(page: Page, path: string): Promise<number> {
   }, path)
 }
 
-/** A tapped page at four times slowed CPU; its code is there, as it is soon after the start. */
+/** Opens pages at four times slowed CPU. Their code is already loaded, as it is soon after the app's start. */
 export async function benchPages(): Promise<Row[]> {
   const walk = await startJourney()
   const { page } = walk
-  // The compiler wraps the functions that are handed to the page in a call that the page doesn't know.
+  // esbuild wraps functions in a call of `__name`, which is missing in the page.
   await page.addInitScript('globalThis.__name = (named) => named')
   await walk.signIn()
   await walk.open('pages/portfolio/portfolio')

@@ -13,10 +13,13 @@ const count = 500
 const runs = 5
 const detail = '[data-page="subpages/portfolio/detail/detail"]'
 const firstCard = '.holding-list .cards > :first-child'
-/** Pixels that each frame scrolls on: a quick swipe. */
+/** How far the list scrolls per frame, in pixels: a quick swipe. */
 const swipe = 60
 
-/** One portfolio with many custom holdings of many lengths of name. Resolves with what the service answers of them. */
+/**
+ * Creates a portfolio with many custom assets, whose names have different lengths. Resolves to the response with the
+ * holdings.
+ */
 async function fill(file: string): Promise<string> {
   const backend = createBackend({ file, loginCode: code })
   let token = ''
@@ -49,7 +52,7 @@ async function fill(file: string): Promise<string> {
   return holdings
 }
 
-/** From the tap on this button until the first holding stands on screen. */
+/** Resolves to the milliseconds from the tap until the first holding is on screen. */
 async function openPortfolio(page: Page, place = `${detail} ${firstCard}`): Promise<number> {
   const ready = page.evaluate(
     (list) =>
@@ -60,7 +63,7 @@ async function openPortfolio(page: Page, place = `${detail} ${firstCard}`): Prom
           once: true,
         })
         const look = () => {
-          // What waits for a frame runs before it is drawn, and a task right after.
+          // Animation frame callbacks run before painting, and the next task after it.
           if (document.querySelector(list)) setTimeout(() => resolve(performance.now() - tappedAt))
           else requestAnimationFrame(look)
         }
@@ -72,7 +75,7 @@ async function openPortfolio(page: Page, place = `${detail} ${firstCard}`): Prom
   return ready
 }
 
-/** How long the slower frames take on the way to the end of the list: one of twenty takes longer. */
+/** Scrolls to the end of the list. Resolves to the frame time at the 95th percentile. */
 async function scrollThrough(page: Page): Promise<number> {
   return page.evaluate(
     async ([place, step]) => {
@@ -95,7 +98,7 @@ async function scrollThrough(page: Page): Promise<number> {
 
 async function measure(walk: Journey, bareAddress: string) {
   const { page } = walk
-  // The compiler wraps the functions that are handed to the page in a call that the page doesn't know.
+  // esbuild wraps functions in a call of `__name`, which is missing in the page.
   await page.addInitScript('globalThis.__name = (named) => named')
   const session = await page.context().newCDPSession(page)
   const slowDown = (rate: number) => session.send('Emulation.setCPUThrottlingRate', { rate })
@@ -105,7 +108,7 @@ async function measure(walk: Journey, bareAddress: string) {
   await slowDown(1)
   await walk.signIn(owner)
   await walk.open('pages/portfolio/portfolio')
-  // Soon after the start the code of portfolios is fetched ahead.
+  // The app prefetches the code of portfolios soon after its start.
   await page.waitForRequest(/\/assets\/portfolios-.*\.js/)
   await page.waitForLoadState('networkidle')
   await slowDown(4)
@@ -116,7 +119,7 @@ async function measure(walk: Journey, bareAddress: string) {
   return { bare, first, scrolling, drawn }
 }
 
-/** A portfolio of 500 holdings, beside its first cards alone. */
+/** Opens a portfolio with 500 holdings, compared with a bare page that only renders the first cards. */
 export async function benchPortfolio(): Promise<Row[]> {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
   const file = join(folder, 'books.db')
@@ -143,7 +146,7 @@ export async function benchPortfolio(): Promise<Row[]> {
       app: figure('scrolling'),
       bare: figure('drawn'),
       unit: 'ms',
-      // One frame more than cards that are there already: a machine may drop two.
+      // One frame more than the bare page, with a tolerance of two dropped frames.
       times: 2.5,
     },
   ]

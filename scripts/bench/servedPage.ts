@@ -7,7 +7,7 @@ import type { AddressInfo } from 'node:net'
 import { resolve } from 'node:path'
 import { build } from 'vite'
 
-/** Builds the page in a folder beside this file as the app is built, and serves it, with an answer where it asks for one. */
+/** Builds the page in the folder `name` like the app and serves it. `answer` is the response to its API request. */
 export async function servePage(name: string, answer = '') {
   const folder = `.cache/${name}`
   await build({

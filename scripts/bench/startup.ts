@@ -12,8 +12,8 @@ interface Start {
 }
 
 /**
- * Runs in each page from its start on: when a figure first stood there, and when a finger could first touch a button.
- * Asking from outside would add the asking.
+ * Runs in the page, because polling from outside would add to the times. Notes when the first figure was shown and
+ * when a button could first be tapped.
  */
 const watchStart = `(() => {
   const times = (window.startTimes = {})
@@ -30,7 +30,7 @@ const watchStart = `(() => {
   requestAnimationFrame(look)
 })()`
 
-/** The browser tells of its first paint a little later. */
+/** The paint event is reported with a delay. */
 async function whenPainted(): Promise<number> {
   for (;;) {
     const [paint] = performance.getEntriesByName('first-contentful-paint')
@@ -39,7 +39,7 @@ async function whenPainted(): Promise<number> {
   }
 }
 
-/** Opens an address as a phone with a quarter of this machine's speed and an empty cache would. */
+/** Opens a URL with an empty cache and at four times slowed CPU. */
 async function measureStart(page: Page, address: string, readyWhen: string): Promise<Start> {
   const session = await page.context().newCDPSession(page)
   await session.send('Network.enable')
@@ -66,7 +66,7 @@ async function measureStart(page: Page, address: string, readyWhen: string): Pro
   return { bytes, firstPaint, ready }
 }
 
-/** From a cold start until the home tab can be tapped, beside a bare page of the same framework. */
+/** Measures a cold start until the home tab can be tapped, compared with a bare page of the same framework. */
 export async function benchStartup(): Promise<Row[]> {
   const bare = await servePage('bare')
   const walk = await startJourney()
@@ -118,7 +118,10 @@ export async function benchStartup(): Promise<Row[]> {
   ]
 }
 
-/** Until a signed-in user reads what they own. The bare page is opened in between: a machine isn't always as quick. */
+/**
+ * Measures how long a signed-in user waits for their total. Alternates with the bare page, as the machine's speed
+ * varies.
+ */
 async function measureTotal({ page, address, signIn }: Journey, bareAddress: string) {
   const bare: number[] = []
   const fromCopy: number[] = []

@@ -1,12 +1,12 @@
-/** One line of the speed table; `bare` is the same work without the app, measured in the same run. */
+/** A row of the result table. `bare` is the time of the same work without the app, in the same run. */
 export interface Row {
   what: string
   app: number
   bare?: number
   unit: 'ms' | 'kB'
-  /** What the figure may be at most, on any machine. */
+  /** The maximum in milliseconds. */
   budget?: number
-  /** So many times what the bare page takes it may take. */
+  /** The maximum as a multiple of `bare`. */
   times?: number
 }
 

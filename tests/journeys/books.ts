@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 
-/** What the backend answers the signed-in user of a page. */
+/** Sends an API request as the signed-in user of a page. */
 export function ask<T>(page: Page, path: string, body?: object): Promise<T> {
   return page.evaluate(
     async ([asked, sent]) => {

@@ -1,6 +1,6 @@
 import type { Journey } from './support'
 
-/** A list of another app as a picture, row by row. */
+/** Draws a screenshot of another app's list, one string per cell. */
 export async function drawList({ page }: Journey, rows: string[][]): Promise<Buffer> {
   const lines = rows.map(
     (row) => `<tr>${row.map((cell) => `<td style="padding: 10px 6px">${cell}</td>`).join('')}</tr>`,

@@ -11,11 +11,11 @@ export const code = '123456'
 
 export interface Journey {
   page: Page
-  /** Where the app stands, without a trailing slash. */
+  /** The app's URL without a trailing slash. */
   address: string
   /** Opens a page of the app by its path and query. */
   open(path: string): Promise<void>
-  /** What the service has told the user is read already, as it would open over whatever a journey is about. */
+  /** By default all messages are marked as read: otherwise they would open above the page under test. */
   signIn(identity?: string, messages?: 'read' | 'unread'): Promise<void>
   end(): Promise<void>
 }
@@ -24,14 +24,14 @@ interface JourneyOptions extends Partial<BackendOptions> {
   dark?: boolean
   width?: number
   height?: number
-  /** Where the phone is, and what its clock says where that isn't the backend's fixed day. */
+  /** The phone's time zone and time, if they differ from the backend's fixed day. */
   zone?: string
   phoneTime?: string
 }
 
 let launched: Promise<Browser> | undefined
 
-/** One browser serves all walks; each has a phone of its own in it. */
+/** All journeys share a browser; each has its own context. */
 async function launchBrowser(): Promise<Browser> {
   return chromium.launch({
     executablePath: await findBrowser(),
@@ -45,14 +45,14 @@ async function launchBrowser(): Promise<Browser> {
   })
 }
 
-/** After the last walk, where the process goes on. A browser ends with the process that started it. */
+/** Call this after the last journey if the process continues. Otherwise the browser ends with the process. */
 export async function closeBrowser(): Promise<void> {
   const browser = await launched
   launched = undefined
   await browser?.close()
 }
 
-/** Starts a backend with an empty store, serves the built app, and opens it on a phone's screen. */
+/** Starts a backend with an empty database, serves the built app, and opens it on a phone's screen. */
 export async function startJourney(options: JourneyOptions = {}): Promise<Journey> {
   const { dark, width = 390, height = 844, zone = 'Asia/Shanghai', phoneTime, ...settings } = options
   const backend = createBackend({
@@ -77,14 +77,14 @@ export async function startJourney(options: JourneyOptions = {}): Promise<Journe
     locale: 'zh-CN',
     timezoneId: zone,
     colorScheme: dark ? 'dark' : 'light',
-    // Nobody watches.
+    // Animations would only slow the tests down.
     reducedMotion: 'reduce',
   })
-  // The phone's clock agrees with the backend's fixed day, and runs on from there.
+  // The phone's clock starts at the backend's fixed day.
   const time = phoneTime ?? (settings.today && `${settings.today}T10:00:00+08:00`)
   if (time) await context.clock.install({ time: new Date(time) })
   const page = await context.newPage()
-  // A busy machine takes its time.
+  // Long, because all journeys run in parallel.
   page.setDefaultTimeout(60_000)
 
   const open = async (path: string) => {
@@ -110,7 +110,7 @@ export async function startJourney(options: JourneyOptions = {}): Promise<Journe
   }
 }
 
-/** Signs in over the API and hands the app what its sign-in page would have stored. */
+/** Signs in through the API and stores the token like the sign-in page. */
 async function signInByToken(page: Page, address: string, identity: string): Promise<string> {
   const post = async (path: string, body: object) => {
     const answer = await fetch(`${address}/api/v1${path}`, {

@@ -1,4 +1,4 @@
 import { createApp, h } from 'vue'
 
-// The same framework with nothing in it: what no app can be quicker than.
+// The framework without an app: the lower limit for startup times.
 createApp({ render: () => h('button', '首页') }).mount('#app')

@@ -5,7 +5,10 @@ import { createApp, h } from 'vue'
 import type { Asset } from '@/api/assets'
 import AssetCard from '@/components/assets/asset-card/asset-card.vue'
 
-/** On a tap it asks for the holdings of a portfolio, as the app does, and draws its first cards: no page, and nothing else. */
+/**
+ * On a tap, requests the holdings of a portfolio and renders the first cards: the same as the app, but without a
+ * page.
+ */
 const firstScreen = 3
 
 async function showCards() {

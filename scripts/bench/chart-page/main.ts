@@ -4,8 +4,8 @@ import { createApp, h } from 'vue'
 import ChartView from '../../../src/components/charts/chart-view/chart-view.vue'
 
 /**
- * Draws ten years of daily values on a tap: with the app's chart, or ("?bare") with the chart library alone.
- * "?ring" draws a composition in their place.
+ * On a tap, draws ten years of daily values with the app's chart component, or with "?bare" with the chart library
+ * alone. "?ring" draws a composition instead.
  */
 
 const count = 3650
@@ -52,7 +52,7 @@ document.querySelector('#show')?.addEventListener('click', ({ timeStamp }) => {
   else showChart(drawn)
 })
 
-/** From the first move of a finger on: how long the slowest frame took. */
+/** Notes the longest frame since the finger's first movement. */
 function noteFrames() {
   let last = performance.now()
   let slowest = 0
