@@ -269,7 +269,7 @@ test('the built app answers every path that names no file, and only hashed files
   expect(await look('/')).toEqual([200, '<p>app</p>', false])
   expect(await look('/pages/home')).toEqual([200, '<p>app</p>', false])
   expect(await look('/assets/main-1a2b.js')).toEqual([200, 'run()', true])
-  // The legal documents ask for their look out of a sandbox.
+  // The legal documents are shown in a sandboxed frame, which sends `Origin: null`.
   const outOfSandbox = new Request('http://127.0.0.1/legal/document.css', { headers: { Origin: 'null' } })
   expect(await (await serving.fetch(outOfSandbox)).text()).toBe('body {}')
   for (const path of ['/assets/gone-1a2b.js', '/..%2fapp.db', '/%2e%2e/app.db', '/api/nowhere']) {
@@ -278,7 +278,7 @@ test('the built app answers every path that names no file, and only hashed files
   serving.close()
 })
 
-/** Sends a write under a key; the third of the answer says whether the backend keeps keys. */
+/** Sends a write with an idempotency key. The third part of the result says whether the backend supports keys. */
 async function write(method: string, path: string, key: string, body: object, token: string) {
   const headers = { Authorization: `Bearer ${token}`, 'Idempotency-Key': key }
   const url = `http://127.0.0.1/api/v1${path}`
@@ -302,7 +302,7 @@ test('a write under a key happens once, also after a restart, until the key is a
     )
   const first = await create(ann)
   expect(first).toMatchObject({ status: 200, kept: 'kept', body: { name: '养老' } })
-  // A correction is two calls under one key.
+  // Editing a record may take two requests with one key.
   const rename = () => write('PUT', `/portfolios/${first.body.id}`, 'k-1', { name: '教育' }, ann)
   const renamed = await rename()
   expect(renamed.body).toMatchObject({ id: first.body.id, name: '教育' })

@@ -52,7 +52,7 @@ test('another’s number is told of only after its code, which then brings their
   expect(await usageDays()).toBe(theirDays)
   const { id } = await me()
 
-  // The number leads to the one account now, and the replaced one to a new one.
+  // The number now belongs to the merged account; the replaced number gets a new account.
   await signIn(samplePhone)
   expect((await me()).id).toBe(id)
   await signIn(own)
@@ -104,7 +104,7 @@ test('who had the number before gets into nobody’s ledger by a password, an ad
   await sendCode(number)
   await ask('POST', '/auth/password/set', { identity: number, code, password })
 
-  // The number was given to somebody else, who meets an account behind it.
+  // After somebody else has bound the number, merging moves it to this account.
   await signIn(own)
   await sendCode(number)
   await bindPhone(number, { merge_strategy: 'merge' })

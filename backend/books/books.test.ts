@@ -182,7 +182,7 @@ test('money that funds a trade leaves its source, and the duplicate is noticed',
   expect(await ask('GET', `/transactions/check-same-day?${query}`)).toEqual({
     duplicate: { matched_date: '2026-02-26', direction: 'buy', existing_amount: 151, existing_quantity: 100 },
   })
-  // A dividend is stated before tax.
+  // Dividends are recorded before tax.
   const taxed = { type: 'dividend', sub_type: 'cash', original_amount: 90, gross_amount: 100 }
   await ask('POST', '/transactions/', trade(fund, taxed))
   const paid = `asset_id=${fund.id}&date=2026-02-26&direction=dividend&sub_type=cash`
@@ -230,7 +230,7 @@ test('changing or deleting a trade takes its other half and its cash along', asy
 
 test('a change leaves alone what it does not name, and never moves a trade', async () => {
   const { fund, share, deposit } = holder
-  // The broker's own rate, which no later calculation may replace.
+  // The broker's own exchange rate, which later calculations mustn't replace.
   const money = { original_amount: 400, original_fee: 3, original_price: 198.5, amount: 2861.37 }
   const bought = trade(share, { quantity: 2, ...money })
   const { id } = await ask<{ id: string }>('POST', '/transactions/', bought)
@@ -355,7 +355,7 @@ test('money comes back from a holding that is deleted, unless it was sold out', 
   await ask('POST', '/transactions/', bought)
   expect(await money()).toEqual([-450, 4850])
   expect(await ask('GET', `/cash/money-back?asset_id=${fund.id}`)).toEqual([{ currency: 'CNY', amount: 150 }])
-  // What pays goes with the portfolio, too.
+  // Deleting the portfolio also deletes the payment account.
   expect(await ask('GET', `/cash/money-back?portfolio_id=${portfolio}`)).toEqual([
     { currency: 'USD', amount: 450 },
   ])
@@ -383,7 +383,7 @@ test('cash changes in the currency that paid, also after a switch to Hong Kong C
   await ask('PUT', preference, yuan, 422)
   await ask('PUT', `/assets/${share.id}`, { is_hk_connect: true })
   await ask('PUT', preference, yuan)
-  // What no longer fits is no money source any more.
+  // The currency has changed, so the asset can't pay any more.
   expect(await ask('PUT', `/assets/${share.id}`, { is_hk_connect: false })).toMatchObject({
     linked_asset_id: null,
   })
@@ -392,7 +392,7 @@ test('cash changes in the currency that paid, also after a switch to Hong Kong C
   const shown = { settlement_currency: 'CNY', original_amount: cents([3000.03 * rate]) / rate }
   await ask('PUT', `/transactions/${id}`, { remark: '港股通', ...shown })
   expect(await ask('GET', '/cash/accounts')).toMatchObject([{ currency: 'HKD', balance: -3000.03 }])
-  // An asset that paid in dollars of Hong Kong still does.
+  // A payment account in Hong Kong dollars stays linked.
   await ask('PUT', `/assets/${share.id}`, { is_hk_connect: false })
   const dollars = await ask<Asset>('POST', '/assets/', {
     portfolio_id: holder.portfolio,
@@ -493,13 +493,13 @@ test('after a calibration the figures are what the user entered', async () => {
       cumulative_pnl_original: own,
       cumulative_pnl_status: 'calibrated',
     })
-    // Each tells of the units that it stood for, also where it set only their cost or profit.
+    // All calibrations show the quantity at that time, also those that only changed cost or profit.
     const set = await ask<Transaction[]>('GET', `/transactions/?asset_id=${asset.id}&type=calibration`)
     for (const { id } of set.slice(0, 3)) {
       expect(await ask('GET', `/transactions/${id}/detail`)).toMatchObject({ quantity: quantity! + 1 })
     }
   }
-  // A value of the user's own goes again with the calibration that brought it.
+  // Deleting a calibration also deletes the price that it implied.
   const before = await ask<Asset>('GET', `/assets/${fund.id}`)
   const market_value = cents([before.original_amount! * 1.01])
   await ask('POST', `/assets/${fund.id}/align`, { quantity: before.quantity, market_value })
@@ -684,7 +684,7 @@ test('what is wrong is refused with a reason and changes nothing', async () => {
   }
   expect(await ask('GET', '/assets/')).toEqual(before)
 
-  // Nobody's money pays for what is somebody else's, now or later.
+  // Another user's asset can't be a payment account.
   const stranger = deposit.id
   const own = await openAccount('13900009998')
   const plan = { type: 'buy', amount: 100, frequency: 'daily', start_date: today, linked_asset_id: stranger }

@@ -5,7 +5,7 @@ import type { Portfolio } from '../../src/api/portfolios'
 import type { Transaction } from '../../src/api/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
 
-/** What the books say as days go by. */
+/** The ledger's figures on consecutive days. */
 let portfolio_id: string
 
 beforeEach(async () => {
@@ -42,7 +42,7 @@ test("an order of a Saturday is booked on Monday's price and day, whoever asks f
   expect(await valueOf(deposit)).toBe(5000)
 
   setDay('2026-03-10')
-  // Nobody looked at the waiting orders: the total alone is asked for.
+  // Orders are also completed if the app only requests the total.
   const home = await ask<{ totalAssets: number }>('GET', '/assets/home-stats')
   const price = await priceOn(fund, '2026-03-09')
   const bought = Math.round((1000 / price) * 100) / 100
@@ -53,7 +53,7 @@ test("an order of a Saturday is booked on Monday's price and day, whoever asks f
   const [paid] = await ask<Transaction[]>('GET', `/transactions/?asset_id=${deposit.id}&type=sell`)
   expect(paid).toMatchObject({ date: '2026-03-09T00:00:00', original_amount: 1001 })
 
-  // What was bought at Monday's price brought nothing on Monday but its fee.
+  // A purchase at Monday's price only costs its fee on Monday.
   const friday = await priceOn(fund, '2026-03-06')
   const { holding_pnl } = await ask<Asset>('GET', `/assets/${fund.id}`)
   expect(holding_pnl).toBeCloseTo(1000 * (price - friday) - 1, 1)
@@ -83,14 +83,14 @@ test('small deposits earn to the cent, and a correction of today leaves past int
     expect([total, latest]).toEqual([asset.cumulative_interest_original, asset.today_interest])
     return [total, asset.price_date]
   }
-  // Two days of less than half a cent.
+  // On two days the interest is below half a cent.
   setDay('2025-03-04')
   expect(await earned()).toEqual([0.01, '2025-03-04'])
   // 365 days of 100 × 1.5 % ÷ 365.
   setDay('2026-03-02')
   expect(await earned()).toEqual([1.5, '2026-03-02'])
   await record(deposit, { type: 'adjustment', original_amount: 36_400 })
-  // The day itself counts with the new value: 364 days of 100 and one of 36,500.
+  // The day of the correction already counts with the new value: 364 days of 100 and one of 36,500.
   expect(await earned()).toEqual([3, '2026-03-02'])
   const total = async () => (await ask<HomeStats>('GET', '/assets/home-stats')).depositInterest
   expect(await total()).toBe(1.5)
@@ -115,7 +115,7 @@ test('a correction states the value of its own day, and what was moved since sti
   const deposit = await addCustom({ original_amount: 5000 })
   await record(deposit, { date: '2026-03-06', original_amount: 700 })
   setDay('2026-03-10')
-  // The app says by how much today's value changes, and beside it what the value was.
+  // The app sends the change of the value together with the value before.
   const correction = {
     type: 'adjustment',
     date: '2026-03-04',
@@ -126,7 +126,7 @@ test('a correction states the value of its own day, and what was moved since sti
   expect(await valueOf(deposit)).toBe(5800)
   await record(deposit, { date: '2199-01-01', original_amount: 1 }, 422)
 
-  // Saved with another remark it says the same, also after something was entered for a day before it.
+  // Saving the correction with another remark keeps its value, also after an earlier transaction was added.
   const save = (change: object) =>
     ask('PUT', `/transactions/${id}`, {
       date: '2026-03-04T00:00:00',
@@ -138,7 +138,7 @@ test('a correction states the value of its own day, and what was moved since sti
   await record(deposit, { date: '2026-03-03', original_amount: 20 })
   await save({})
   expect(await valueOf(deposit)).toBe(5820)
-  // Moved to another day, it states the value of that one; what the asset was added with was there before.
+  // On another date, the correction sets the value of that day. The asset's initial value is older.
   await save({ date: '2026-03-07T00:00:00' })
   expect(await valueOf(deposit)).toBe(5100)
   await save({ date: '2026-02-02T00:00:00' })
@@ -264,12 +264,12 @@ test('without the buy that it came from, a sale leaves nothing below zero, and t
   )
   expect([quantity, is_oversold]).toEqual([50, true])
   expect(original_amount).toBeCloseTo(50 * price, 1)
-  // What was sold beyond the records brought neither gain nor loss.
+  // Units that were sold without a recorded purchase have neither gain nor loss.
   expect(cumulative_pnl).toBeCloseTo(0, 1)
   const { totalAssets } = await ask<{ totalAssets: number }>('GET', '/assets/home-stats')
   expect(totalAssets).toBe(original_amount)
 
-  // Nothing more is sold than is there, and what is there can be sold, corrected and explained.
+  // No more can be sold than is held. Existing oversold positions can still be sold, corrected and explained.
   const sale = { type: 'sell', date: '2026-02-27', quantity: 51, original_amount: 51 }
   const refusal = { detail: '卖出份额超过当时持有的份额' }
   expect(await record(fund, sale, 422)).toMatchObject(refusal)
@@ -278,7 +278,7 @@ test('without the buy that it came from, a sale leaves nothing below zero, and t
   )
   await record(fund, { type: 'adjustment', date: '2026-02-27', quantity: -10 })
   await record(fund, { ...sale, quantity: 40 })
-  // There were enough on that day, but a later sale took them.
+  // There were enough units on that day, but a later sale needs them.
   expect(await record(fund, { ...sale, date: '2026-02-26', quantity: 5 }, 422)).toMatchObject({
     detail: '记上这笔后，之后卖出的份额会超过持有的份额',
   })

@@ -13,12 +13,12 @@ const profitBefore = 120
 
 interface Move {
   entry: Entry
-  /** What it adds to the units held, and what money it takes out of the holding. */
+  /** How a transaction changes the quantity and the money in the holding. */
   units: number
   money: number
 }
 
-/** What people do on any day, weekends too, at prices other than the day's last. */
+/** Random transactions on any day, weekends included, at prices that differ from the closing price. */
 function randomMoves(instrument: Instrument, seed: number): Move[] {
   let state = seed
   const among = (from: number, to: number) => {
@@ -63,7 +63,7 @@ function randomMoves(instrument: Instrument, seed: number): Move[] {
   return moves
 }
 
-/** The first buy turned into units that were there already, with a profit from before. */
+/** Replaces the first purchase with an opening position that already has a profit. */
 function enteredAsItStood(instrument: Instrument, [first, ...later]: Move[]): Move[] {
   const { entry, units } = first!
   const stated = { sub_type: 'initial', original_cost_price: 1, cumulative_pnl_original: profitBefore }
@@ -99,7 +99,7 @@ test.each(['a-980101-otc', 'a-609101', 'hk-09801', 'us-lksp'])(
         expected += before
         const brought = day.daily?.own ?? 0
         total = round(total + brought, 2)
-        // What it was entered with is the profit of no day.
+        // The profit of the opening position belongs to no day.
         const all = round(total + (isEntered ? profitBefore : 0), 2)
         const isRight = Math.abs(brought - expected) < 0.011 && all === day.cumulative?.own
         return isRight ? [] : [{ seed, ...day, expected, all }]

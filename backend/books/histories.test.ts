@@ -9,7 +9,7 @@ import { changeEntry, removeEntry } from './trades/editing'
 import { readEntry } from './trades/readEntry'
 import { recordEntry } from './trades/recording'
 
-/** As a person with a sheet of paper would: units, what they cost on average, and the money that went in and out. */
+/** Calculates a holding like a person with a sheet of paper: units, average cost, and the money paid in and out. */
 function reckon(entries: Entry[]) {
   let units = 0
   let cost = 0
@@ -22,7 +22,7 @@ function reckon(entries: Entry[]) {
     const amount = entry.original_amount ?? 0
     const fee = entry.original_fee ?? 0
     if (entry.type === 'calibration') {
-      // What was miscounted is no profit, and has cost what the others have.
+      // A corrected quantity is no profit. Added units have the average cost.
       invested += (quantity - units) * entry.original_price!
       cost = entry.original_cost_price ? entry.original_cost_price * quantity : (cost / units) * quantity
       units = quantity
@@ -33,7 +33,7 @@ function reckon(entries: Entry[]) {
       cost += amount
       invested += amount
     } else if (entry.type === 'sell') {
-      // What wasn't there can't be sold, and brings nothing, unless somebody counts the units afterwards.
+      // Units beyond the holding can't be sold and bring nothing, unless a later calibration sets the quantity.
       const sold = Math.min(quantity, units)
       missing += round(quantity - sold, 4)
       cost *= 1 - sold / (units || 1)
@@ -46,7 +46,7 @@ function reckon(entries: Entry[]) {
   return { units, cost, invested, missing }
 }
 
-/** The same histories in each run. */
+/** A seeded random generator, so that each run has the same histories. */
 function dice(seed: number) {
   let state = seed
   return (sides: number) => {

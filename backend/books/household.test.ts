@@ -11,8 +11,8 @@ import type { PendingTransaction } from '../../src/api/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
 
 /**
- * Two months of one household: weekends, a long holiday, months' ends, three currencies, cash that is overdrawn and
- * filled again, waiting orders, a sell-out and a new beginning, dividends and a deletion. The books hold on each day.
+ * Two months of one account: weekends, a long holiday, ends of months, three currencies, an overdrawn cash account,
+ * pending orders, closed and reopened positions, dividends and a deletion. All figures must agree on each day.
  */
 const start = '2026-02-02'
 let today: string
@@ -53,7 +53,7 @@ async function add(
   holdings.set(name, await post<Asset>('/assets/', body))
 }
 
-/** A trade of today at the holding's own price. */
+/** Records a transaction of today at the holding's current price. */
 async function trade(name: string, type: string, units: number, more: object = {}) {
   const asset = await get<Asset>(`/assets/${holdings.get(name)!.id}`)
   const price = asset.original_price!
@@ -73,7 +73,7 @@ async function trade(name: string, type: string, units: number, more: object = {
   })
 }
 
-/** The profit of a day and its rate are what the page of that day says. */
+/** The total's daily profit and its rate must equal those on the page of that day. */
 async function expectDayOf({ systemEffectiveDate: date, displayHoldingPnl, dailyPnlRate }: HomeStats) {
   const day = await get<DailyProfitDetail>(`/analysis/profit/daily-detail?date=${date}`)
   const rate = typeof dailyPnlRate === 'number' ? round(dailyPnlRate / 100, 4) : null
@@ -98,12 +98,12 @@ async function expectBooksToHold(before: Map<string, Asset>): Promise<Map<string
 
   for (const asset of assets) {
     const { holding_pnl_original: profit, holding_pnl_rate: rate } = asset
-    // A profit and its rate are of one currency and one day.
+    // The profit and its rate have the same sign.
     if (profit && rate)
       expect([asset.name, today, Math.sign(rate)]).toEqual([asset.name, today, Math.sign(profit)])
     const yesterday = before.get(asset.id)
     const isUntouched = yesterday?.quantity === asset.quantity && yesterday?.price_date === asset.price_date
-    // A day without a new price earns nothing.
+    // Without a new price, the value doesn't change.
     if (isUntouched && !asset.is_custom) {
       expect([asset.name, today, asset.original_amount]).toEqual([
         asset.name,
@@ -117,7 +117,7 @@ async function expectBooksToHold(before: Map<string, Asset>): Promise<Map<string
     today,
     home.currencySummaries!.reduce((all, { asset_count }) => all + asset_count, 0),
   ])
-  // In another currency every figure is converted, not one of them.
+  // In another display currency, all figures are converted.
   await post('/settings/', { key: 'display_main_currency', value: 'USD' })
   const shown = await get<HomeStats>('/assets/home-stats')
   const { accounts: purses } = await get<{ accounts: CashAccount[] }>('/cash/summary')
@@ -146,9 +146,9 @@ test('on each day of two months total, portfolios, cash, shares and trend are on
 
   const events: Record<string, () => Promise<unknown>> = {
     '2026-02-04': () => trade('fund', 'sell', 5000, { cash_account_id: yuan!.id }),
-    // More than is there: the account is overdrawn.
+    // More than the balance, so that the account is overdrawn.
     '2026-02-06': () => trade('share', 'buy', 2, { cash_account_id: dollars.id }),
-    // An order of a Saturday before a long holiday.
+    // An order on a Saturday before a long holiday.
     '2026-02-14': () =>
       post('/pending-transactions/', {
         asset_id: holdings.get('fund')!.id,

@@ -4,7 +4,7 @@ import { annualReturn } from './annualReturn'
 import { replayHolding } from './ledger'
 import { cumulativeProfit, positionProfit, type Market } from './position'
 
-/** A market whose price never moves, so that every figure can be checked on paper. */
+/** A market with a constant price, so that all figures can be checked by hand. */
 const at = (price: number, rate = 1): Market => ({
   rateOn: () => rate,
   valueOn: (_date, quantity) => ({ own: quantity * price, cny: quantity * price * rate }),
@@ -13,7 +13,7 @@ const at = (price: number, rate = 1): Market => ({
   smallest: 0.0001,
 })
 
-/** How the holding stands when the prices of a day are the newest. */
+/** The state of a holding after the prices of `published`. */
 const standing = (entries: Entry[], market: Market, published: string) =>
   replayHolding(entries, market, published)('2025-12-31')
 
@@ -243,7 +243,8 @@ test.each([
 })
 
 test('who sold all that was to be seen of a money-market fund holds nothing of it the next day', () => {
-  // One per cent a day, known a day later: 100 units of 1 January are 102.01 on the 3rd, of which 101 are shown.
+  // The price grows by 1 % per day and is known a day later: on 3 January, 100 units of 1 January are worth 102.01,
+  // of which 101 are shown.
   const dayOf = (date: string) => Number(date.slice(-2))
   const earning: Market = {
     ...at(1),
@@ -289,7 +290,7 @@ describe('the annual return is weighted by money and time', () => {
   })
 
   test('a position that was sold out and opened anew counts with its first part', () => {
-    // 1,000 became 1,500 in a year; the 2,000 of the last day have earned nothing yet, and lose their fee.
+    // 1,000 became 1,500 in a year. The 2,000 of the last day have earned nothing yet, but lose their fee.
     const flows = [
       { date: '2023-01-01', amount: -1000 },
       { date: '2024-01-01', amount: 1500 },

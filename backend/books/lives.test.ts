@@ -19,8 +19,8 @@ import { priceOn } from '../market/prices'
 import * as backend from '../testBackend'
 
 /**
- * Lives of a household that are made up at random, each the same at every run: whatever was done before, and in whatever
- * order, all answers say the same of the same thing, and what is taken back leaves no trace.
+ * Random sequences of actions, the same in each run. After each, all responses must agree with each other, and
+ * undoing an action must restore all figures.
  */
 let now: number
 let chance: () => number
@@ -33,7 +33,7 @@ function pass(seconds: number) {
 
 async function call(method: string, path: string, body?: object) {
   const { status, answer } = await backend.send(method, path, body)
-  // A refusal is part of life, a crash isn't.
+  // The backend may refuse a request, but mustn't crash.
   expect({ path, body, status: status < 500, answer }).toMatchObject({ status: true })
   return { isDone: status === 200, answer }
 }
@@ -42,7 +42,7 @@ async function get<Answer>(path: string): Promise<Answer> {
   expect({ path, isDone, answer }).toMatchObject({ isDone: true })
   return answer as Answer
 }
-/** Nothing when it was refused. */
+/** Undefined if the request was refused. */
 async function send<Answer = object>(method: string, path: string, body?: object) {
   pass(10)
   const { isDone, answer } = await call(method, path, body)
@@ -76,7 +76,7 @@ const getAssets = () => get<Asset[]>('/assets/')
 const getCash = async () => (await get<{ accounts: CashAccount[] }>('/cash/summary')).accounts
 const getTrades = async () => (await get<TransactionPage>('/transactions/account-records?limit=2000')).items
 
-/** What was done, with the way back where there is one. */
+/** An action; returns how to undo it, if possible. */
 type Deed = () => Promise<(() => Promise<unknown>) | void>
 
 const listed = ['a-980101-otc', 'a-980501-otc', 'a-au9999', 'a-609101', 'hk-09812', 'us-lksp']
@@ -128,7 +128,7 @@ const life: Record<string, Deed> = {
     const asset = oneOf(await getAssets())!
     const type = oneOf(['buy', 'buy', 'sell', 'dividend'])
     const id = asset.system_asset_id
-    // A deposit may have its transfer of tomorrow already.
+    // A deposit may already have a transfer of tomorrow.
     const date = id ? earlierDay(id, 90) : shiftDays(today(), among(-40, 3))
     const price = id ? priceOn(findInstrument(id)!, date) : 1
     const quantity = among(1, 400)
@@ -241,7 +241,7 @@ const life: Record<string, Deed> = {
   },
 }
 
-/** Each pair is one figure as two answers have it. */
+/** Each pair is the same figure from two responses. */
 async function figures(): Promise<Record<string, [Amount, Amount]>> {
   const home = await get<HomeStats>('/assets/home-stats')
   const portfolios = await get<Portfolio[]>('/portfolios/')
@@ -282,7 +282,7 @@ async function figures(): Promise<Record<string, [Amount, Amount]>> {
     'cumulative profit': [sum(assets.map((one) => one.cumulative_pnl)), overview.cumulative_pnl],
     'profit of the day': [home.holdingPnl, ofToday.total_pnl],
   }
-  // What is told of an earlier day stands in the exchange rates of that day.
+  // Figures of an earlier day use that day's exchange rates.
   const isToday = (date: string | undefined) => date === today()
   if (isToday(profits.latest_date))
     pairs['profit trend'] = [profits.series[0]!.data.at(-1), overview.cumulative_pnl]
@@ -295,7 +295,7 @@ async function figures(): Promise<Record<string, [Amount, Amount]>> {
     const { series } = await get<{ series: HistoryDay[] }>(`/assets/${asset.id}/history-pnl`)
     days.push(...series.map((day) => Number(day.daily_pnl)))
     const last = series.at(-1)
-    // Neither a later trade nor a price of the user's own belongs to a day of the market.
+    // Neither a later transaction nor a price typed by the user is part of the market data of a day.
     const isNow =
       last &&
       last.price === asset.original_price &&

@@ -31,7 +31,7 @@ const total = (rows: { value: number | null }[]) => sum(rows.map(({ value }) => 
 const contribution = (type: string, key: string, view: ContributionView = 'source') =>
   contributionDetail(account, { type, key, view, standard: 'sw' })
 
-/** A share that is also in an index with two funds, and in a fund whose manager chose it. */
+/** A stock that is held directly, through two index funds, and through an actively managed fund. */
 function holdTheBank() {
   hold('a-609101', 1000)
   hold('a-519801', 20_000)
@@ -113,7 +113,7 @@ test.each(['CNY', 'USD'])(
     }
     // Only the loan belongs to no class, no market and no level of risk.
     expect(allocationOverview(account).uncovered).toMatchObject([{ value: 5000 }])
-    // Of a fund listed in New York nobody knows what is in it.
+    // The holdings of funds that are listed in New York are unknown.
     const unknown = assetBreakdown(account, 'equity-penetration', 'index').groups[1]!
     expect(unknown.items.map((item) => item.code)).toEqual(['FVHD'])
   },

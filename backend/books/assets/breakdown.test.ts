@@ -3,7 +3,7 @@ import type { FlowAnalysis, ProfitHistory, QuoteHistory } from '../../../src/api
 import type { Asset } from '../../../src/api/assets'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
-/** The sample household: funds, shares, gold, three currencies, sales, dividends in cash and in units. */
+/** The sample account: funds, stocks, gold, three currencies, sales, dividends in cash and in units. */
 let assets: Asset[]
 
 beforeAll(async () => {

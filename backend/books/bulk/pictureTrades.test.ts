@@ -4,7 +4,7 @@ import type { PlacedText } from '../../pictures/placedText'
 import { createHolding } from '../assets/creation'
 import { readTradePictures } from './pictureTrades'
 
-/** Lines of a picture, their texts in columns; an empty line parts two rows. */
+/** Builds the texts of a picture: "|" separates columns, and an empty line separates rows. */
 const picture = (...lines: string[]): PlacedText[] =>
   lines.flatMap((line, row) =>
     line.split('|').flatMap((text, column) => {
@@ -75,7 +75,7 @@ test('where two pictures overlap, equal parts of one order stay several, and a r
     picture(heads, ...part('10:12:05'), ...part('10:12:09'), ...sold),
   )
   const bought = { trade_date: '2026-12-08', direction: 'buy', price: 9.86, quantity: 100 }
-  // The times of two pictures prove nothing: the last one is asked about.
+  // Times from different pictures don't prove a duplicate, so the app asks about the last one.
   expect(items.map((item) => [item.is_separate, item.duplicate_level])).toEqual([
     [undefined, undefined],
     [true, undefined],

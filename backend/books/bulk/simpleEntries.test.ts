@@ -89,7 +89,7 @@ test('what a trade through Hong Kong Connect was settled at is what it cost', ()
   const sale = { ...trade, direction: 'sell', quantity: 50, settled_amount: 31_050 }
   const saved = batch([{ ...trade, settled_amount: 62_150 }, sale], { asset_id }).items
   const told = saved.map(({ id }) => account.book.entry(id))
-  // The fee came in yuan, too.
+  // The fee is in CNY, too.
   const money = { fee: 50, exchange_rate: 0.9, original_fee: expect.closeTo(55.56, 2) as number }
   expect(told).toMatchObject([
     { ...money, amount: 62_150 },
@@ -170,7 +170,7 @@ test('a regular buy is laid out on trading days, without those that are recorded
   const rule = { asset_id: fund.id, direction: 'buy', frequency: 'monthly', day_of_month: 1, mode: 'full' }
   const range = { start_date: '2026-01-01', end_date: '2026-04-30', amount: 1000, fee: 1.5 }
   const monthly = recurringHistory(account, { ...rule, ...range })
-  // New Year and a Sunday move on, also behind a holiday.
+  // New Year and a Sunday are moved to the next trading day, also after a longer holiday.
   expect(monthly.items.map(({ tx_date }) => tx_date)).toEqual([
     ...['2026-01-02', '2026-02-02', '2026-03-02', '2026-04-01'],
   ])

@@ -70,7 +70,7 @@ test('cells stay below their headings, whatever quotes and blanks stand around t
   const quoted = cells.map((cell) => ` "${cell}" `)
   expect(rowsOf(head, quoted.join(','), cells.join(','))).toMatchObject([
     read,
-    // Nobody can tell where its amount ends.
+    // It is unclear where the amount ends.
     { amount: null, price: null, quantity: null, state: 'invalid' },
   ])
   expect(rowsOf(['备注', ...head.slice(0, -1)], ['', ...quoted.slice(0, -1)].join(','))).toMatchObject([read])

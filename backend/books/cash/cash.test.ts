@@ -55,7 +55,7 @@ function buyFund(date: string, quantity: number, original_amount: number) {
   return { holding, trade: recordEntry(account, readEntry(account, body), { cash_account_id }) }
 }
 
-/** What was sold out leaves the money where it went. */
+/** Sells a holding completely and deletes it. The proceeds remain in the cash account. */
 function sellOutAndRemove({ id }: Holding) {
   const { quantity } = account.book.valuation(account.book.holding(id)!)
   const sale = { asset_id: id, date: today, type: 'sell', quantity, original_amount: quantity }
@@ -170,7 +170,7 @@ test('interest is earned on the balance of the day before, at the terms of that 
   expect(interestTotals(account, 'CNY')).toEqual({ total_interest: 6, month_interest: 5 })
   expect(balance()).toBe(73_000)
 
-  // A trade of an earlier day changes what was earned since.
+  // An earlier transaction changes the interest since then.
   buyFund('2026-02-27', 18_000, 18_000)
   expect(days().slice(1)).toEqual([
     ['2026-03-01', 0.5],

@@ -11,7 +11,7 @@ import type { Portfolio } from '../../../src/api/portfolios'
 import type { TagFilterAnswer, TagType } from '../../../src/api/tags'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
-/** Two portfolios with deposits of known amounts: every share can be worked out by hand. */
+/** Two portfolios with deposits, so that all shares can be checked by hand. */
 let home: string
 let abroad: string
 
@@ -57,7 +57,7 @@ test('every family draws the same money, grouped by tags', async () => {
   const { data: slices = [] } = await preview({})
   const dollars = slices.find(({ name }) => name === '债券类')!.value
   expect(dollars).toBeGreaterThan(2000)
-  // What nobody classified stands last, however much it is.
+  // Unclassified assets come last, regardless of their amount.
   expect(amounts(slices)).toEqual([
     ['现金类', 6000],
     ['债券类', dollars],
@@ -254,7 +254,7 @@ test('each template makes a chart that draws, over whatever time is asked for', 
   const charts = await listed()
   expect(charts).toHaveLength(templates.length)
   for (const { id, name, scenario, advanced_config } of charts) {
-    // Nothing here has a price, so no month brought a profit.
+    // Deposits have no price, so no month has a profit.
     const isMonthly = advanced_config?.aggregation === 'monthly'
     expect(await dataOf(id), name).toMatchObject({ empty: isMonthly })
     if (scenario !== 'trend' || isMonthly) continue

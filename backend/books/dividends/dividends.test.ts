@@ -59,7 +59,7 @@ test('a year is one in totals, calendar, timeline, ranking, history and ledger',
   )
   expect(sum(histories.map(({ summary }) => summary.total_earned))).toBe(all)
 
-  // Two are still to be recorded.
+  // Two dividends aren't recorded yet.
   const { unrecorded, unrecorded_count } = await get<DividendBrief>(`${dividends}/brief`)
   expect([unrecorded_count, unrecorded.map(({ asset_name }) => asset_name).sort()]).toEqual([
     2,
@@ -73,7 +73,7 @@ test('a year is one in totals, calendar, timeline, ranking, history and ledger',
   expect(recorded.length).toBeGreaterThan(timeline.total - 8)
 })
 
-/** 1000 units of a bank that pays each June, held since before, and shares in dollars that pay each quarter. */
+/** Opens a ledger with 1000 units of a bank that pays each June, and US stocks that pay each quarter. */
 async function open(day: string, file = ':memory:') {
   setDay(day)
   openBackend({ file })
@@ -158,7 +158,7 @@ test('automatic booking takes what is paid after it was switched on, once, in ca
   const unread = await get<{ data: { total_unread: number } }>('/notifications/unread-count')
   expect(unread.data.total_unread).toBe(3)
 
-  // Taken back by the user, it stays so.
+  // A dividend that the user has deleted isn't recorded again.
   await ask('DELETE', `/transactions/${ofBank!.id}`)
   setDay('2026-08-04')
   expect(await ledger()).toHaveLength(1)
@@ -210,7 +210,7 @@ test('booked by themselves, a few shares grow by four decimals, and who has sold
   const fund = await buy('a-980301-otc', 5000)
   const shares = await buy('us-mrdn', 2)
   await ask('PUT', `/assets/${bank.id}/dividend-preference`, { dividend_mode: 'cash' })
-  // Whoever has a way of dividends keeps it, and is booked from now on like all others.
+  // An existing choice of how dividends are paid is kept, and dividends are recorded automatically from now on.
   await ask('POST', '/assets/dividend-preference/batch', {
     scope: 'account',
     dividend_mode: 'reinvest',
@@ -242,7 +242,7 @@ test('transactions from before they named their dividends count as they did, and
     trade(asset, { type: 'dividend', sub_type: 'cash', date: day, original_amount })
   await pay(bank, ofBank!.ex_date, ofBank!.amount!)
   await pay(bank, shiftDays(ofBank!.ex_date, 3), 200)
-  // Long ago somebody noted a part of what was due.
+  // The user had recorded a part of an old dividend.
   await pay(share, shiftDays(ofShare!.ex_date, 5), 20)
   const entries = await ledger()
   closeBackend()
@@ -274,7 +274,7 @@ test('a correction writes what was changed, and what comes later parts no divide
   await trade(bank, { type: 'dividend', sub_type: 'cash', date: paidOn, original_amount: row!.amount })
   const [entry] = await ledger()
 
-  // Bought late, ten times as much was held: no tax was taken for that.
+  // Nine times as many were bought after the dividend: tax only applies to those held at that time.
   await trade(bank, { type: 'buy', date: '2026-01-05', quantity: 9000, original_amount: 90_000 })
   expect(await year()).toBe(sum([row!.cash_div_tax * 10_000]))
   const [later] = await records(bank.id)
@@ -292,7 +292,7 @@ test('a correction writes what was changed, and what comes later parts no divide
   const { id, date, create_time } = entry!
   expect(await ledger()).toMatchObject([{ id, date, create_time, amount: 900, gross_amount: await year() }])
 
-  // Of another year, it records another dividend.
+  // With another year's date, the transaction belongs to another dividend.
   await ask('PUT', `/transactions/${id}`, { date: shiftDays(paidOn, -365) })
   expect((await records(bank.id)).map(({ has_transaction }) => has_transaction)).toEqual([false, true])
 })
@@ -363,7 +363,7 @@ test.each([0, -1])(
     const recorded = (await ledger()).map(({ amount }) => amount!)
     expect(recorded).toHaveLength(4)
     expect((await get<DividendAnalysis>(`${dividends}/`)).this_year_earned).toBe(sum(recorded))
-    // Its form says the same.
+    // The form shows the same amounts.
     const rows = (await records(fund.id)).filter(({ has_transaction }) => has_transaction)
     expect(sum(rows.map(({ cash_div_tax, quantity }) => cash_div_tax * quantity!))).toBe(sum(recorded))
   },
@@ -504,7 +504,7 @@ test('a dividend goes back to the asset that it was paid into, also once its hol
   await change({ sub_type: 'reinvest', original_amount: 50, quantity: 5, original_price: 10 })
   expect(await held()).toBe(100)
   await ask('PUT', `/assets/${shares.id}`, { is_hk_connect: true })
-  // The form shows it in yuan by now.
+  // The form shows amounts in CNY meanwhile.
   const inYuan = round(50 * exchange_rate!, 2)
   const shown = { original_amount: inYuan / exchange_rate!, gross_amount: inYuan, settlement_currency: 'CNY' }
   await change({ ...money, ...shown })
@@ -538,7 +538,7 @@ test('a dividend that the market does not know counts as it was recorded', async
   const refused = await send('POST', `${dividends}/records`, { asset_id: shares.id, ex_date: '2026-04-01' })
   expect(refused.status).toBe(422)
 
-  // What is corrected in one place is so in the other, and with its transaction the dividend is gone.
+  // A correction of the dividend changes its transaction, and deleting the transaction deletes the dividend.
   const shown = async () => (await records(shares.id)).map(({ ex_date, amount }) => [ex_date, amount])
   await ask('PUT', `${dividends}/records/${record!.record_id}`, {
     ...record,

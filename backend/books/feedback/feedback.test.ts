@@ -61,7 +61,7 @@ test('an operator answers what a user wrote, who is told of it and writes again'
     processed: 1,
     user_replied: 1,
   })
-  // Who writes into a closed one is heard.
+  // A reply to a closed feedback reopens it.
   replyAsUser(ann!, id, '又打不开了')
   expect(feedbackStats(context)).toMatchObject({ need_handle: 2, pending: 2, processed: 0 })
 })

@@ -12,7 +12,7 @@ import { deliverExport, exportSheets } from './exports'
 
 const sent = { email: 'owner@example.com', end_date: '2026-12-22' }
 
-/** As a spreadsheet program reads the file: each row by its headings, dates as dates. */
+/** Reads the file like a spreadsheet program: rows by column title, dates as dates. */
 function open(sheets: Sheet[]) {
   const book = read(writeWorkbook(sheets), { cellDates: true, UTC: true })
   const rows = (sheet: WorkSheet) => utils.sheet_to_json<Record<string, unknown>>(sheet, { UTC: true })

@@ -170,7 +170,7 @@ test('a list of trades is not taken for holdings', async () => {
 })
 
 test('a cell of endless brackets keeps nobody waiting', () => {
-  // Where each bracket is tried in turn this takes many minutes.
+  // Backtracking would take many minutes.
   expect(readHoldingTable([[['('.repeat(1_000_000)]]])).toBeUndefined()
 })
 
@@ -237,14 +237,14 @@ test('a fund that the catalogue lacks is worth what the file says, and later wha
 
   today = '2027-01-15'
   expect(worth()).toEqual(['2026-12-21', 1.5, 150, undefined])
-  // Nobody waits for a price that no market has.
+  // The fund has no market price, so nothing waits for one.
   expect(priceProgress(account.book, [holding!], today)).toMatchObject({ priced: 0, updated: 0 })
   const bought = { type: 'buy', date: '2027-01-13', quantity: 50, original_price: 1.6, price: 1.6 }
   const money = { original_amount: 80, amount: 80 }
   recordEntry(account, readEntry(account, { asset_id: holding!.id, ...bought, ...money }), {})
   expect(worth().slice(0, 3)).toEqual(['2027-01-13', 1.6, 240])
 
-  // A newer file knows the fund, and what it is worth by then; whoever waits for that price hears of it.
+  // A newer file contains the fund's new value, which triggers the target price.
   setAnchor(account, holding!, 'sell', { anchor_price: 1.65 })
   today = '2027-01-18'
   bookDueEntries(account)
@@ -259,11 +259,11 @@ test('a fund that the catalogue lacks is worth what the file says, and later wha
   expect(dailyQuotes(account, false).holdings).toMatchObject([
     { last_nav_price: 1.7, data_date: '2027-01-14', price: null },
   ])
-  // The card tells of the same day what the calendar tells: 150 units rose by 0.1.
+  // The holding and the calendar show the same profit for the day: 150 units rose by 0.1.
   expect([account.book.valuation(holding!).daily?.own, profitOfDay(account, '2027-01-14').pnl]).toEqual([
     15, 15,
   ])
   expect(account.book.profitDay).toBe('2027-01-14')
-  // It is nobody else's.
+  // Other users don't see the imported fund.
   expect(openTestAccount().book.instrument(holding!.system_asset_id!)).toBeUndefined()
 })

@@ -3,7 +3,7 @@ import { openTestAccount } from '../../accounts/testAccount'
 import type { PlacedText } from '../../pictures/placedText'
 import { readHoldingPictures } from './pictureHoldings'
 
-/** Lines of a picture, their texts in four columns. */
+/** Builds the texts of a picture with four columns. */
 const picture = (...lines: string[]): PlacedText[] =>
   lines.flatMap((line, row) =>
     line.split('|').flatMap((text, column) => {
@@ -26,7 +26,7 @@ test('a long list on two pictures is read once, each figure by its place, and fi
   )
   const second = picture(
     ...['栖梧酒业|18,620.00|100|201.350', '609118|-1,515.00|100|186.200', ''],
-    // One of its figures was misread: nobody knows which.
+    // One of the figures was misread, and it is unclear which.
     ...['沐光转债|3,643.80|80|118.200', '119801|+97.80|80|121.460', ''],
     ...['不知名基金|1.2万|100|110.000', '123123|+1,000.00|100|120.000'],
   )
@@ -158,7 +158,7 @@ test.each([
     return account.list('import_records').map(({ status }) => status)
   }
   await send('one')
-  // The answer was lost.
+  // The response was lost.
   expect(await send('one')).toEqual(['failed'])
   expect(await send('another')).toEqual(['failed', 'failed'])
 })

@@ -71,7 +71,7 @@ test('the cost point follows from the trades, of holidays and of days without a 
   hold('a-980101-otc')
   const { timeline, cost_point, ...analysis } = indexAnalysis(account, large)
   expect(timeline).toMatchObject([
-    // A Saturday trades at the next level.
+    // A transaction on a Saturday gets the next index level.
     {
       date: '2026-06-27',
       point_date: '2026-06-29',
@@ -87,7 +87,7 @@ test('the cost point follows from the trades, of holidays and of days without a 
   expect([cost_included_count, cost_candidate_count, analysis.net_invest]).toEqual([2, 3, 6000])
   expect(analysis.assets.map((asset) => asset.cost_excluded_reason)).toEqual([null, null, 'no_buy'])
 
-  // A sale brings what is left after its fee.
+  // The proceeds of a sale are reduced by its fee.
   const sale = { type: 'sell', date: today, quantity: 100, original_amount: 400, original_fee: 5 }
   const sold = recordEntry(account, readEntry(account, { asset_id: etf, ...sale }), {})
   const { net_invest, timeline: traded } = indexAnalysis(account, large)
@@ -110,7 +110,7 @@ test('an asset counts for one index: moved by hand, and back where its fund belo
   setMembers(account, large, [fund, share])
   expect(members()).toEqual([[fund, share], []])
   expect(statuses()).toEqual(['suggested_not_included', 'included', 'included'])
-  // What was only put here goes home.
+  // A manually added asset returns to the index that it tracks.
   setMembers(account, large, [share])
   expect(members()).toEqual([[share], [fund]])
   resetMembers(account, large)

@@ -50,7 +50,7 @@ test('a premium moves the due day, and deleting it takes back that and no more',
   expect(insuranceSummary(account).due_items).toMatchObject([{ policy_id: id, days_left: 7, amount: 1000 }])
   pay(id, '2026-12-20')
   expect(policy(id)).toMatchObject({ next_payment_date: '2027-12-30', paid_periods: 1, total_paid: 1000 })
-  // Earlier years, entered later, settle nothing that is still due.
+  // Premiums of earlier years, recorded later, don't change the next due date.
   addPremiums(account, id, {
     items: [
       { flow_date: '2025-12-30', amount: '950.00' },
@@ -93,14 +93,14 @@ test('premiums come and go in any order, and the due day is counted from the one
     return paidTo()
   })
   expect(days).toEqual(['2026-09-30', '2026-10-31', '2026-11-30', '2026-12-31'])
-  // Its own day comes back after the short months, whichever goes first.
+  // After short months, the due day is the original one again, in whatever order payments are deleted.
   const left = [2, 0, 1, 0].map((place) => {
     removePayment(account, paymentRecords(account, id)[place]!.id)
     return paidTo()
   })
   expect(left).toEqual(['2026-11-30', '2026-10-31', '2026-09-30', '2026-08-31'])
 
-  // Two paid ahead are two.
+  // Two premiums paid in advance move the due date by two years.
   const yearly = insure({ next_payment_date: '2026-12-30' })
   for (const amount of [1000, 1001, 1002]) pay(yearly, today, amount)
   expect(policy(yearly).next_payment_date).toBe('2029-12-30')

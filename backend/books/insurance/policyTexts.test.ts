@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { PlacedText } from '../../pictures/placedText'
 import { readPolicyTexts } from './policyTexts'
 
-/** Rows of a picture, each a list of texts side by side. */
+/** Builds the texts of a picture from rows of texts. */
 const picture = (rows: string[][]): PlacedText[] =>
   rows.flatMap((row, line) =>
     row.map((text, column) => ({

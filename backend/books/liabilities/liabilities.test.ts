@@ -95,7 +95,7 @@ test('each instalment of a plan pays the interest of its month first, and an ass
   })
   expect(account.book.valuation(payer).value.own).toBeCloseTo(100_000 - 12 * 5307.27, 2)
 
-  // Half a year later the savings are used up: the debt is paid all the same, and the record says so.
+  // Half a year later the payment account is empty: the payment is recorded with a note, but without a transfer.
   moveOn('2027-09-10')
   const [last] = movementRecords(account, id)
   expect(last).toMatchObject({ linked_counterpart: null, remark: '未能从关联资产扣款，请核对' })
@@ -121,7 +121,7 @@ test('what an asset paid outlives the debt, and can be corrected then', () => {
   pay(id, { amount: 5000, linked_asset_id: payer.id })
   const paid = account.book.entries(payer.id).find(({ type }) => type === 'sell')!
   expect(() => changeEntry(account, paid.id, { original_amount: 4000 })).toThrow('请在负债详情里修改')
-  // The record of the payment stays the same one.
+  // The payment keeps its transaction.
   const [repaid] = movementRecords(account, id)
   changeMovement(account, repaid!.id, { amount: 6000, txn_date: today })
   expect(account.book.entry(paid.id)).toMatchObject({ original_amount: 6000 })
@@ -195,7 +195,7 @@ test('a debt that is open again goes on with its plan from the next due day on, 
   expect([debtOf(account, id).settled, planOf(account, id)!.status]).toEqual([true, 'completed'])
   const settlements = [() => pay(id, { amount: 200 }), () => settle(account, id)]
   for (const [month, settleAgain] of [...settlements, undefined].entries()) {
-    // Half a year passes, and nothing fell due in it.
+    // Nothing was due in the half year in between.
     moveOn(`202${7 + month}-01-20`)
     removeMovement(account, movementRecords(account, id)[0]!.id)
     expect(debtOf(account, id)).toMatchObject({ owed: 200, settled: false })

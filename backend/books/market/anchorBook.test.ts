@@ -65,7 +65,7 @@ test('what the market reached comes first, then what is nearest from where the p
   const chipsNow = price('a-309011', today)
   const wineNow = price('a-609118', today)
   setAnchor(account, chips, after < before ? 'buy' : 'sell', { anchor_price: after })
-  // Half of the price is a fall by half; half as much again, less than that.
+  // At half of the price the fall is 50 %; at 1.4 times, it is less.
   setAnchor(account, wine, 'buy', { anchor_price: wineNow / 2 })
   setAnchor(account, wine, 'sell', { anchor_price: wineNow * 1.4 })
   setAnchor(account, chips, after < before ? 'sell' : 'buy', {

@@ -29,7 +29,7 @@ test.each([1, 30])(
     await ask('POST', '/insurance/policies', { ...policy, ...monthly })
     await ask('POST', '/insurance/policies', { ...policy, name: '年金险', next_payment_date: '2025-03-08' })
 
-    // The money is enough for three months, and no message is wanted of those.
+    // The payment account covers three months, and notifications about executions are switched off.
     await ask('POST', '/settings/', { key: 'notify_recurring_plan', value: false })
     const payer = await hold({ is_custom: true, name: '活期', original_amount: 3500 })
     const fund = await hold({ system_asset_id: 'a-980101-otc', quantity: 100 })
@@ -61,7 +61,7 @@ test.each([1, 30])(
     )
     expect(daysOf('定投已执行')).toEqual([])
 
-    // It is told on the morning after the price crossed the anchor.
+    // The message is sent on the morning after the price has reached the target.
     expect(daysOf('价格涨到卖出锚点')).toEqual(['2025-08-15'])
     const price = async (day: string) =>
       (await ask<{ original_price: number }>('GET', `/assets/${share.id}/snapshot-price?date=${day}`))

@@ -47,7 +47,7 @@ const wait = (more: Partial<StoredAnchor> = {}) => {
   return anchor
 }
 
-/** Opens the app every so many days. */
+/** Opens the app every `every` days. */
 function live(until: string, every = 1) {
   while (today < until) {
     today = [shiftDays(today, every), until].sort()[0]!
@@ -75,7 +75,7 @@ test.each([1, 9, 30])('each promise is kept once on its day, opened every %i day
     dividend_mode: 'cash',
     ...automaticBooking(account, share, true),
   })
-  // Enough for two of three.
+  // Enough for two of three executions.
   const payer = deposit('活期', 2500)
   const fund = hold({ system_asset_id: 'a-980101-otc', quantity: 100 })
   addPlan(account, fund.id, {
@@ -93,7 +93,7 @@ test.each([1, 9, 30])('each promise is kept once on its day, opened every %i day
     '02-10 请确认本月还款',
     '02-15 保费到期',
     '02-18 分红已自动记账',
-    // The market was closed from the 15th on, and its price came out a day later.
+    // The market was closed from the 15th, and its next price was known a day later.
     '02-25 价格涨到卖出锚点',
     '02-25 定投已执行',
     '02-26 还有 7 天到期',
@@ -170,7 +170,7 @@ test('a year away leaves no flood: what came again and again is told as one, but
   expect(days()).toHaveLength(8)
   const [oldest] = told().filter(([, title]) => title === '定投已执行')
   expect(oldest![2]).toContain('2026-01-26 至 2026-12-14 这样的消息共有 46 条')
-  // And none of it opens by itself.
+  // None of the messages opens as a popup.
   const important = account.list('notifications').filter(({ type }) => type === 'important')
   expect(important.map(({ popup_dismissed }) => popup_dismissed)).toEqual([true, true])
 })

@@ -5,7 +5,7 @@ import type { Portfolio } from '../../../src/api/portfolios'
 import type { Transaction } from '../../../src/api/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
-/** What recurring plans do to the books as days go by, asked as the app asks. */
+/** The executions of recurring plans on consecutive days. */
 let portfolio_id: string
 
 beforeEach(async () => {
@@ -43,7 +43,7 @@ test.each<
     expected: string[],
   ]
 >([
-  // The first to the seventh of October are a holiday; the first of November is a Sunday.
+  // 1 to 7 October are holidays, and 1 November is a Sunday.
   [{ frequency: 'monthly', day_of_month: 1 }, '2026-12-02', ['10-08', '11-02', '12-01']],
   [{ frequency: 'weekly', day_of_week: 4 }, '2026-10-16', ['09-24', '10-08', '10-15']],
   [{ frequency: 'biweekly', day_of_week: 5 }, '2026-10-24', ['09-25', '10-09', '10-23']],
@@ -78,7 +78,7 @@ test('Hong Kong Connect runs where both of its sides trade', async () => {
     const { next_execute_date } = await plan(share, { day_of_month })
     return next_execute_date
   }
-  // Hong Kong is open on the mainland's holiday.
+  // The Hong Kong market is open during the mainland's holiday.
   expect([await runs(false, 2), await runs(true, 2)]).toEqual(['2026-10-02', '2026-10-08'])
   const [before] = await ask<Asset[]>('GET', '/assets/')
   await ask('PUT', `/assets/${before!.id}`, { is_hk_connect: true })
@@ -142,13 +142,13 @@ test('an execution waits for its price, then moves the holding and the money tha
   const [trade] = await ask<Transaction[]>('GET', `/transactions/?asset_id=${fund.id}&type=buy`)
   expect(trade).toMatchObject({ id: done!.transaction_id, original_fee: 14.78, remark: '养老' })
 
-  // The next one takes more than there is: it says so, and moves nothing.
+  // The next execution exceeds the balance: it fails with a reason and changes nothing.
   setDay('2026-09-30')
   const [failed] = await records()
   expect(failed).toMatchObject({ status: 'failed', failure_reason: '「活期」的余额不足' })
   expect(await valueOf(deposit)).toBe(500)
 
-  // It is run again for less, at the price of another day.
+  // Repeats the execution with a smaller amount and the price of another day.
   const rerun = (body: object, expected = 200) =>
     ask<{ record?: RecurringRecord; detail?: string }>(
       'POST',
@@ -203,7 +203,7 @@ test('a correction, a revocation and its end are followed by holding, money and 
   expect(await change('unrevoke')).toEqual({ skipped_create: false })
   expect(await standing()).toEqual(corrected)
 
-  // Whoever deletes the trade takes the execution back; one that was recorded by hand isn't made a second time.
+  // Deleting the transaction revokes the execution. A manually recorded transaction isn't created a second time.
   const [{ transaction_id }] = (await records('&status=executed')) as [RecurringRecord]
   expect(await ask('GET', `/transactions/${transaction_id}/detail`)).toMatchObject({ remark: '年终奖' })
   await ask('DELETE', `/transactions/${transaction_id}`)
@@ -247,7 +247,7 @@ test('a sale by plan that is taken back and restored brings what its trade was s
   await plan(share, { type: 'sell', frequency: 'daily', invest_mode: 'fixed_quantity', quantity: 100 })
   const [run] = (await records()) as [RecurringRecord]
   await ask('PUT', `/transactions/${run.transaction_id}`, { original_amount: 1234.5 })
-  // It had paid in nowhere.
+  // The execution had no payment account.
   const deposit = await addDeposit(500)
   await ask('PUT', `/assets/${share.id}/dividend-preference`, { linked_asset_id: deposit.id })
   await ask('POST', `/recurring-plans/records/${run.id}/revoke`, { reason: '其他', remark: '' })
@@ -355,14 +355,14 @@ test('plans by quantity, of custom assets, through Hong Kong Connect and with ca
   const left = await balance()
   expect(left).toBeCloseTo(price * 100 - 5 - 50 - 1000 * bought!.exchange_rate!, 2)
 
-  // The holding's own payer pays for a plan that names none, and cash doesn't take its place.
+  // A plan without a payment account uses the holding's, not the cash account.
   const paid = await addListed('a-609118')
   await ask('PUT', `/assets/${paid.id}/dividend-preference`, { linked_asset_id: deposit.id })
   await plan(paid, { ...today, amount: 145 })
   expect((await records(`&asset_id=${paid.id}`))[0]).toMatchObject({ status: 'executed' })
   expect([await valueOf(deposit), await balance()]).toEqual([5, left])
 
-  // One that was proposed the holding's payer follows it to the next.
+  // A plan whose payment account was the holding's default follows a change of that default.
   const other = await addDeposit(1000, '零钱')
   await plan(paid, { ...today, type: 'sell', amount: 100, linked_asset_id: deposit.id })
   await ask('PUT', `/assets/${paid.id}/dividend-preference`, { linked_asset_id: other.id })

@@ -6,7 +6,7 @@ import type { Portfolio, PortfolioDay, PortfolioDayHolding } from '../../../src/
 import type { TagType } from '../../../src/api/tags'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
-/** What is done to whole portfolios: their past, their order, and many of their holdings at once. */
+/** Functions for whole portfolios: history, order, and changes to many holdings. */
 let portfolio: string
 
 beforeEach(async () => {
@@ -30,7 +30,7 @@ const addDollars = () =>
 
 test.each([
   ['CNY', 100_000, 99_996, { goal_progress: 99.99, goal_remaining: 4 }],
-  // What stands in the goal's own currency isn't converted there and back.
+  // Amounts in the goal's own currency aren't converted back and forth.
   ['JPY', 3333.31, 3333.31, { goal_progress: 100, goal_remaining: 0 }],
 ])(
   'a portfolio reaches its goal with the last of its money: %s %d',
@@ -72,7 +72,7 @@ test('today is in the history as the portfolio shows it, and each day the sum of
   const holdings = await ask<PortfolioDayHolding[]>('GET', path)
   const total = holdings.reduce((sum, { amount }) => sum + amount, 0)
   expect(total).toBeCloseTo(past.totalAmount, 2)
-  // Dollars stay dollars, whatever the exchange rate did.
+  // Amounts in dollars don't change with the exchange rate.
   const dollars = holdings.find(({ isCustom }) => isCustom)
   expect(dollars).toMatchObject({ assetName: '美元存款', quantity: null, display_amount: 1000 })
 })
@@ -103,7 +103,7 @@ test.each([
     setDay(added)
     await addFund()
     await ask('POST', '/assets/', { portfolio_id: portfolio, system_asset_id: 'hk-09812', quantity: 1000 })
-    // It earns on holidays, too.
+    // A money market fund earns interest on holidays, too.
     const money = { portfolio_id: portfolio, system_asset_id: 'a-980501-otc', quantity: 500_000 }
     await ask('POST', '/assets/', money)
     setDay(today)
@@ -161,7 +161,7 @@ test('many holdings take tags and dividend preferences at once, and keep what th
   const [riskA, riskB, useA] = tags as [(typeof tags)[0], (typeof tags)[0], (typeof tags)[0]]
   await give([one.id, deposit.id], [riskA, useA])
   await give([one.id, other.id], [riskB])
-  // One that is gone spoils the whole batch, not half of it.
+  // If one of the holdings doesn't exist, none is changed.
   await give([other.id, 'gone'], [useA], 404)
   const valuesOf = (asset: Asset) => ask<string[]>('GET', `/assets/${asset.id}/tags`)
   expect((await valuesOf(one)).toSorted()).toEqual([riskB.tag_value_id, useA.tag_value_id].toSorted())

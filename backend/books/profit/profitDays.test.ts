@@ -158,7 +158,7 @@ test.each(['holding', 'cumulative'] as const)(
     const values = data.map(Number)
     const brought = profitMonth(own, { year: 2026, month: 3 }).days.map(({ pnl }) => pnl!)
     expect(values.slice(1).map((value, place) => sum([value, -values[place]!]))).toEqual(brought)
-    // Nor is it missing in another currency.
+    // The value also exists in another display currency.
     own.put('settings', 'display_main_currency', { key: 'display_main_currency', value: 'USD' })
     const [inDollars] = profitTrend(own, { range: '1m', metric }).display_series
     const rates = inDollars!.data.map((shown, place) => Math.round(values[place]! / Number(shown)))

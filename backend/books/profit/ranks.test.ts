@@ -91,7 +91,7 @@ test.each([
   expect([pnl_mode, updated_count === total_count]).toEqual([mode, mode === 'settled'])
   const rows = [portfolio_breakdown.profit_top, portfolio_breakdown.loss_top, portfolio_breakdown.pending!]
   expect(sum(rows.flat().map((row) => row.updated_count!))).toBe(updated_count)
-  // Also one that still waits for all its profits has its worth.
+  // Holdings whose profits aren't calculated yet have a value, too.
   expect(rows.flat().map(({ amount }) => amount! > 0)).toEqual([true, true, true, true])
 })
 

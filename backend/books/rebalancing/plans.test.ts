@@ -41,7 +41,7 @@ const planOf = (hierarchy: PlanLevel[], more: object = {}) =>
     source: 'custom',
     ...more,
   }).id
-/** Path, share, target and gap of what is held or wanted. */
+/** Path, share, target and gap of all categories with holdings or a target. */
 const shown = (id: string) =>
   allNodes(rebalancePlan(account, id).tree)
     .filter(({ value, target_ratio }) => value > 0 || target_ratio)
@@ -89,7 +89,7 @@ test('a category is compared as a whole, also with parts that no target speaks o
   keep('存单', 4000, { custom_asset_category: '现金类' })
   const id = planOf([byClass, byMarket])
   expect(rebalancePlan(account, id).health).toMatchObject({ level: 'unset', max_deviation: null })
-  // The parent is sent as well; only the last categories count.
+  // Targets of parent categories are ignored: they are the sum of their subcategories.
   saveTargets(account, id, { 股票类: 99, '股票类.A股': 40, '股票类.港股': 0 })
   expect(shown(id).slice(0, 2)).toEqual([
     ['股票类', 60, 40, 20],
@@ -99,7 +99,7 @@ test('a category is compared as a whole, also with parts that no target speaks o
   expect(shown(id)[0]).toEqual(['股票类', 60, 50, 10])
   const { tree } = rebalancePlan(account, id)
   expect(find(tree, '现金类.未分类')).toMatchObject({ ratio: 40, target_ratio: null, gap: null })
-  // Every combination can get a target before anything is held of it.
+  // Categories without holdings can have a target, too.
   expect(find(tree, '黄金类.欧洲')).toMatchObject({ value: 0, target_ratio: null })
   expect(() => saveTargets(account, id, { '股票类.A股': 60, '股票类.美股': 41 })).toThrow()
 })
