@@ -21,7 +21,7 @@ import BaseSheet from './components/controls/base-sheet/base-sheet.vue'
 import Login from './pages/login/login.vue'
 import { onLaunch } from './startup'
 
-/** A page with one amount in its sheet, which asks for three things at once and records a fourth. */
+/** A page that shows an amount, with three queries and a mutation. */
 const Ledger = defineComponent(() => {
   const { maskFormatted } = useDesensitize()
   const paths = ['/portfolios/', '/settings/', '/notifications/important-unread']
@@ -35,7 +35,7 @@ const Ledger = defineComponent(() => {
   ]
 })
 
-/** A form below what is there already. */
+/** A page with a form below a list. */
 const PortfolioForm = defineComponent(() => {
   const portfolios = useQuery(getPortfolios)
   const name = shallowRef('')
@@ -62,7 +62,7 @@ const formPage = 'subpages/portfolio/add-asset/add-asset'
 
 let backend: LocalBackend
 let app: VueWrapper
-/** Every message that came on screen. */
+/** All messages that were shown. */
 let said: string[]
 watch(
   () => openLayers.dialogs[0] ?? openLayers.toast,
@@ -95,7 +95,7 @@ async function open(badDays = '') {
   await pass(0)
 }
 
-/** Lets time pass, and the backend answer. */
+/** Advances the clock and waits for the responses. */
 async function pass(seconds: number) {
   await vi.advanceTimersByTimeAsync(seconds * 1000)
   for (let turn = 0; turn < 20; turn++) await flushPromises()
@@ -116,7 +116,7 @@ test('an expired token asks for one new sign-in, however many calls fail', async
   expect(currentLocation().path).toBe('pages/login/login')
 })
 
-/** The user fills a form, and learns on saving that the sign-in has expired. */
+/** The user fills in a form, and the session has expired when they save. */
 async function expireInForm() {
   await open()
   await call(createPortfolio, { body: { name: '养老' } })

@@ -23,7 +23,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** A page with a field in its bar, one of its own, one in a sheet and in a dialog; what asks opens later. */
+/** A page with fields in its navigation bar, its content, a sheet and a dialog. Another dialog opens later. */
 async function openForm(how: Parameters<typeof useMutation>[0]) {
   const asks = shallowRef(false)
   let form!: ReturnType<typeof useMutation>
@@ -45,7 +45,7 @@ async function openForm(how: Parameters<typeof useMutation>[0]) {
   return { asks, form, leaveLater }
 }
 
-/** The fields that can be changed now, by where they stand. */
+/** The fields that aren't locked. */
 const free = () =>
   [...document.querySelectorAll('input')]
     .filter((field) => !field.closest('[inert]'))

@@ -31,7 +31,7 @@ test('whoever leaves a sheet while it is saved and opens it for another record c
   const saving = sheet.save()
   await flushPromises()
   sheet.open({ id: 'b', name: '乙', note: '' })
-  // Another phone has written a note meanwhile.
+  // Another device has changed the note meanwhile.
   answer({ id: 'a', name: '甲', note: '新' })
   await saving
   expect(written).toEqual([{ id: 'a', name: '甲二', note: '新' }])

@@ -78,7 +78,7 @@ test('pieces follow one another, no row twice, and a failed piece leaves the one
   const list = open()
   await flushPromises()
   expect([ids(list).length, list.total.value, list.hasMore.value]).toEqual([20, 50, true])
-  // Another phone books an entry: every row moves down by one.
+  // Another device adds an entry, so that all rows move down by one.
   rows.unshift(51)
   await list.loadMore()
   expect(ids(list)).toEqual(Array.from({ length: 39 }, (_, place) => 50 - place))

@@ -19,11 +19,11 @@ const createTrade = post('/transactions/', record<Trade>('id'), jsonBody<{ amoun
 
 const deleteTrade = remove('/transactions/:id', noContent)
 
-/** A small ledger that books what it is sent, and may lose its answer. */
+/** A simulated backend that stores writes and may lose its responses. */
 let books: Trade[]
 let keeps: boolean
 let answers: Map<string, Trade>
-/** How the next writes end once they were booked, which those that were dropped never are; afterwards all is well. */
+/** The results of the next writes. "dropped" writes aren't stored; all others are. Further writes succeed. */
 let ends: ('lost' | 'dropped' | 504 | 422 | 401)[]
 let letGo: (() => void) | undefined
 let count: number
@@ -159,7 +159,7 @@ test('a form opened anew asks whether an entry like the unclear one is another, 
     await answerDialog(isAnother)
     expect([Boolean(await again), books.length]).toEqual([isAnother, count])
   }
-  // What can't be looked up is a change, which may be made again after others.
+  // Without `findDuplicate`, the mutation is a change that can safely be repeated.
   form.reset()
   await lose({})
   await form.mutate(job(100))
@@ -178,7 +178,7 @@ test.each([
       ...job(amount),
       undo: ({ id }: Trade, once: object) => call(deleteTrade, { id }, once),
     })
-    // Twice without an answer, with another amount each time: whichever was stored is found.
+    // Two attempts without a response and with different amounts: finds the one that was stored.
     for (const [amount, end] of [
       [100, 'lost'],
       [175, 'dropped'],

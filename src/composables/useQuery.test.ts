@@ -22,13 +22,13 @@ const getLine = get('/assets/line', record<Line>('total'), queryParams<{ range: 
 const book = post('/transactions/', noContent)
 const saveSetting = post('/settings/', noContent, jsonBody<{ key: string; value: unknown }>())
 
-/** What the books hold; answers tell of the moment in which they were asked. */
+/** The stored value. Each response contains the value at the time of its request. */
 let total: number
-/** Each holds its answer back until it is let go. */
+/** Pending responses, to be sent by the test. */
 let held: (() => void)[]
 let holds: boolean
 let fails: boolean | 404
-/** How changes of a record are answered. */
+/** The status of responses to changes. */
 let refusal = 404
 let asked: string[]
 
@@ -120,7 +120,7 @@ test('a page that opens after a write waits for what holds now, and the one belo
   await flushPromises()
   await release()
   expect(totals(opened)).toEqual([101, 101, 101])
-  // What comes to a page that shows it is no other page.
+  // A write that only concerns another record causes no refetch here.
   await call(book)
   expect(totals(openAll())).toEqual([101, 101, 101])
 })
@@ -150,7 +150,7 @@ test('a write that finds its record gone shows what others made of the books mea
   expect(line.data.value?.total).toBe(100)
   await answered(404)
   expect(line.data.value?.total).toBe(0)
-  // The page's own record may be the one that is gone.
+  // The page's own record may be deleted.
   fails = 404
   await answered(404)
   expect([line.data.value, line.state.value, line.problem.value]).toEqual([undefined, 'failed', '记录不存在'])
@@ -165,7 +165,7 @@ test('a record that was deleted here stays on its page until that closes, and li
   await flushPromises()
   expect([line.state.value, asked]).toEqual(['ready', ['1m', '1y', '1y']])
   expect(other.state.value).toBe('ready')
-  // Without what was bound to it, the record itself is there, and another one.
+  // After unlinking, the record and its former counterpart are refetched.
   await call(remove('/transactions/:id/linked-counterpart', noContent), { id: '1m' })
   await flushPromises()
   expect(asked).toEqual(['1m', '1y', '1y', '1m', '1y'])
@@ -241,7 +241,8 @@ test('an answer is as old as its question, and of the day on which it came', asy
     await release()
     counts.push(`${time} ${asked.length}`)
   }
-  // Asked before midnight and come after it, half an hour old, older, of yesterday, from a clock that was set back.
+  // Requests around midnight: responses are refetched after half an hour, on a new day, and if the clock was set
+  // back.
   expect(counts).toEqual(['00:10 23 1', '00:28 23 1', '00:30 23 2', '23:50 23 3', '00:01 24 4', '23:00 23 5'])
   vi.useRealTimers()
 })

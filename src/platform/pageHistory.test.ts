@@ -14,7 +14,7 @@ test('goes back past the steps of a frame where the browser keeps telling an old
   pages.push(step(1), 'pages/my/my')
   vi.spyOn(history, 'state', 'get').mockReturnValue(step(1))
 
-  // The first two steps are the frame's own, of which the page hears nothing.
+  // The first two history steps belong to the embedded frame and cause no event here.
   const go = vi.spyOn(history, 'go').mockImplementation(() => {
     if (go.mock.calls.length > 2) window.dispatchEvent(new PopStateEvent('popstate', { state: step(0) }))
   })

@@ -70,7 +70,7 @@ test('a page whose code takes its time opens once, however often it is tapped', 
   expect(livePages.value).toHaveLength(4)
 })
 
-/** Pages of the route "slow" come when `arrive` is called; without an argument their code is lost. */
+/** Adds the route "slow", whose page is loaded when `arrive` is called; without an argument loading fails. */
 function slowPages() {
   const listeners: ((isDrawn: boolean) => void)[] = []
   history = { ...memoryHistory(''), listen: (listener) => void listeners.push(listener) }

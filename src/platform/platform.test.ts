@@ -89,7 +89,7 @@ test('toast, mask and dialogs are layers of their own', async () => {
 
   const first = showDialog({ title: '一' })
   const second = showDialog({ title: '二' })
-  // A question that is open already was asked by a second tap.
+  // A second question is ignored, as it comes from a second tap.
   expect((await showDialog({ title: '二' })).confirm).toBe(false)
   openLayers.dialogs[0]?.close({ confirm: true, content: '' })
   expect(openLayers.dialogs.map((dialog) => dialog.title)).toEqual(['二'])

@@ -22,7 +22,7 @@ import { useUserStore } from './user'
 const ann: UserProfile = { id: 'ann' }
 const bob: UserProfile = { id: 'bob' }
 
-/** What the service answers by path; a list is answered one by one. */
+/** The backend's responses by path; an array contains successive responses. */
 let answers: Record<string, unknown>
 let calls: string[]
 

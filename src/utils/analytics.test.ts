@@ -12,10 +12,10 @@ interface Sent {
 let http: typeof Http
 let analytics: Analytics
 let sent: Sent[]
-/** What the backend answers to every call. */
+/** The backend's response to all requests. */
 let answer: () => Response | Promise<Response>
 
-/** Telemetry lives as long as the app: each test starts the app anew. */
+/** The module keeps its state until the app restarts, so each test imports it anew. */
 beforeEach(async () => {
   vi.useFakeTimers()
   vi.resetModules()
@@ -38,7 +38,7 @@ afterEach(() => {
 const batches = () => sent.filter(({ path }) => path === '/analytics/events/batch')
 const names = (events: AnalyticsEvent[] = []) => events.map((event) => event.event_name)
 const queued = () => names(analytics.eventQueue)
-/** Lets answers arrive. */
+/** Waits for responses. */
 const settle = () => vi.advanceTimersByTimeAsync(1)
 const trackMany = (count: number) =>
   Array.from({ length: count }, (_, index) => analytics.track(`event ${index}`))
@@ -137,7 +137,7 @@ test('what a refused form held stays on the phone', async () => {
   answer = () => new Response(JSON.stringify({ detail }), { status: 422 })
   const refused = await http.httpRequest({ url: '/api/v1/transactions/', method: 'post' })
   analytics.trackBusinessError('save', refused)
-  // As the window tells of a page that forgot to catch it.
+  // The event that browsers fire for an unhandled rejection.
   window.dispatchEvent(Object.assign(new Event('unhandledrejection'), { reason: refused }))
 
   const errors = analytics.eventQueue.map((event) => event.properties)

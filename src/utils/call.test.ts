@@ -97,7 +97,7 @@ test.each<[string, () => Promise<unknown>, unknown, string]>([
   expect(openLayers.toast?.title).toBe(said)
   vi.useRealTimers()
 })
-/** Messages about the network keep quiet for seconds after one another. */
+/** Network errors are only shown every few seconds, so each test starts later. */
 let later = 0
 
 test('ids are encoded, none leads elsewhere, and the rest of the question is the query', async () => {

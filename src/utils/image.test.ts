@@ -28,7 +28,7 @@ const offer = (...files: PickedFile[]) =>
     choosePictures: async () => files.map((file) => ({ ...file, path: picture(file.size) })),
   })
 
-/** Every copy takes one byte for so many pixels. */
+/** Simulates pictures whose copies have one byte per `pixelsPerByte` pixels. */
 function drawPictures(width: number, height: number, pixelsPerByte = 1) {
   vi.mocked(pictureInfo).mockResolvedValue({ width, height, size: 1, type: 'png' })
   vi.mocked(encodeJpeg).mockImplementation(async (_path, copy) => ({
@@ -78,7 +78,7 @@ describe('choosing', () => {
     await expect(chooseAlbumImages(2)).rejects.toThrow('图片不能超过 5MB')
     offer(picked('screenshot'), picked('b.bmp', 5_242_880))
     expect((await chooseAlbumImages(2)).sizes).toEqual([10, 5_242_880])
-    // What there is no room for isn't looked at.
+    // Files beyond the limit aren't checked.
     offer(picked('a.png'), picked('b.png', 20), picked('c.gif'), picked('d.png', 6_000_000))
     expect(await chooseAlbumImages(2)).toMatchObject({ sizes: [10, 20], left: 2 })
   })

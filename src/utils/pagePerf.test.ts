@@ -23,7 +23,7 @@ afterEach(() => {
 })
 
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
-/** Everything measured so far. */
+/** All measurements so far. */
 async function records() {
   sampler.reportPagePerf()
   sampler.flushPagePerf()
@@ -96,7 +96,7 @@ test('what a page asks for before it says its name is its own', async () => {
   call()
   await navigateTo('second')
   call()
-  // It has its name only with its answers.
+  // The page's name is only known when its data has arrived.
   await wait(4000)
   sampler.startPagePerf('/second')
   expect(await records()).toMatchObject([

@@ -84,7 +84,7 @@ test('what moves no figure of home is found by the first look, and what was writ
   const names = () => types.data.value?.map(({ name }) => name)
   await Promise.all([types.settled(), accounts.settled()])
   await writeElsewhere(token, createTagType, { name: '风险' })
-  // Saved here meanwhile, it makes nothing old of what others have changed.
+  // A write on this device doesn't hide the change on the other one.
   await call(saveSetting, { body: { key: 'tx_list_density', value: 'compact' } })
   await look()
   expect(names()).toContain('风险')

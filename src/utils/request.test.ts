@@ -18,7 +18,7 @@ const answers = (...statuses: (number | 'timeout' | 'refused')[]) =>
   })
 let body: unknown
 
-/** Lets all waits pass, and gives how the call ended. */
+/** Advances the clock past all retries and returns the result. */
 async function end(options: RequestOptions) {
   const call = request(options).then(
     (value) => ({ value }),
@@ -28,7 +28,7 @@ async function end(options: RequestOptions) {
   return call as Promise<{ value?: unknown; failure?: { statusCode?: number; _errorNotified?: boolean } }>
 }
 
-/** Every message that came on screen, also those that have gone since. */
+/** All messages that were shown, including closed ones. */
 let said: string[] = []
 watch(
   () => openLayers.dialogs[0]?.title ?? openLayers.toast?.title,
@@ -43,7 +43,7 @@ beforeEach(() => {
   said = []
   body = { ok: true }
 })
-/** Messages keep quiet for seconds after one another; each test begins later. */
+/** Network errors are only shown every few seconds, so each test starts later. */
 let elapsed = 0
 
 afterEach(() => {

@@ -52,7 +52,7 @@ test('a new user signs in by code, changes a setting, finds it again, and signs 
   expect(await page.evaluate(() => localStorage.getItem('auth_token'))).toBeNull()
 })
 
-/** The user fills a form, and learns on saving that the sign-in has expired. */
+/** The user fills in a form, and the session has expired when they save. */
 async function expireInForm() {
   walk = await startJourney()
   await walk.signIn()

@@ -9,7 +9,7 @@ interface Saved {
   quantity: number
 }
 
-/** A new user with a fund that was added as it stood. */
+/** Signs in a new user and adds a fund with its current position. */
 async function addFund({ page, signIn, open }: Journey, identity: string): Promise<string> {
   await signIn(identity)
   await open('pages/home/home')
@@ -36,7 +36,7 @@ test('a regular buy of the past and a typed one are there once, also when the an
     await page.getByText('月定投 · 1号').waitFor()
     await page.getByText(/^3 笔 · 合计 ¥3,000\.00$/).waitFor()
 
-    // The price of the day is looked up, the units are typed; the next row isn't finished and stays.
+    // The row gets the price of its date, and the user types the quantity. The next row is incomplete and stays.
     const typed = page.getByRole('article', { name: '第 4 行' })
     await typed.getByRole('button', { name: /2026-12-22/ }).click()
     await page.getByRole('dialog').getByRole('button', { name: '昨天' }).click()
@@ -44,7 +44,7 @@ test('a regular buy of the past and a typed one are there once, also when the an
     await typed.getByText(/实际支出/).waitFor()
     await page.getByRole('button', { name: '加行' }).click()
     await page.getByRole('article', { name: '第 5 行' }).getByRole('textbox').nth(1).fill('5')
-    // The phone dropped the page while its user looked something up.
+    // The phone has closed the app while the user looked something up.
     await page.reload()
     await page.getByText('已恢复上次没有保存的记录').waitFor()
     await typed.getByText(/实际支出/).waitFor()
@@ -93,7 +93,7 @@ test('what is stored after its page was left isn’t offered again as unsaved', 
   }
 })
 
-/** The books have the entries, the app never hears of it. */
+/** The backend stores the entries, but its response is lost. */
 const lost = 'once lose /simple-transactions/batch$'
 
 test('a statement of 200 rows with twelve duplicates and three broken ones ends with the right ones booked', async () => {
@@ -164,7 +164,7 @@ test('trades are read from a screenshot, completed and imported', async () => {
     await page.getByText('确认交易').waitFor()
     await page.getByText('已选 3 笔').waitFor()
     await page.getByText('买入合计 ¥954.00').waitFor()
-    // Without price and units; the price of its day is looked up.
+    // The row has neither price nor quantity; the price is looked up.
     await page
       .getByRole('button', { name: /待补全/ })
       .first()

@@ -46,7 +46,7 @@ test('a user keeps cash, sees trades move it, and corrects it', async () => {
   await press('返回')
   await expect.poll(async () => Number(((await total()) - before).toFixed(2))).toBe(500.5)
 
-  // From now on trades move the cash by themselves.
+  // From now on, transactions change the cash account automatically.
   await on('pages/home/home')
     .getByRole('button', { name: /现金账户/ })
     .first()
@@ -58,7 +58,7 @@ test('a user keeps cash, sees trades move it, and corrects it', async () => {
   await page.getByPlaceholder('如: 1.25').fill('0.07')
   await press('保存')
   await page.getByText('0.07% · 360天').waitFor()
-  // A hidden account keeps its money, and the total with it.
+  // A hidden account keeps its balance, and still counts towards the total.
   await page.getByRole('switch', { name: '显示美元账户' }).click()
   await page.getByText('已停用').waitFor()
   await press('管理')
@@ -73,7 +73,7 @@ test('a user keeps cash, sees trades move it, and corrects it', async () => {
     .getByRole('button', { name: /现金账户/ })
     .first()
     .click()
-  // What was earned so far stays earned.
+  // Earlier interest remains.
   await on(accountPage).getByText('累计 +100.59').click()
   await page.getByText('12-22 周二').waitFor()
 
@@ -88,7 +88,7 @@ test('a user keeps cash, sees trades move it, and corrects it', async () => {
     const form = page.locator('.page:not([aria-hidden])')
     await form.getByRole('tab', { name: tab }).click()
     await form.getByPlaceholder(`请输入${tab}份额`).fill(quantity)
-    // The account is proposed: nobody has to choose it.
+    // The cash account is preselected.
     await form.getByText(/余额 ¥.* → /).waitFor()
     await press('预览')
     await page.getByText('提交后资产状态').waitFor()
@@ -105,7 +105,7 @@ test('a user keeps cash, sees trades move it, and corrects it', async () => {
   await account.getByText(/买入扣款/).waitFor()
   await account.getByText(/卖出到账/).waitFor()
   const unopened = account.locator('.unopened')
-  // A month in sight opens by itself.
+  // A month expands when it scrolls into view.
   const openNext = async () => {
     await unopened.evaluateAll(([next]) => next?.scrollIntoView())
     return unopened.count()

@@ -14,7 +14,7 @@ beforeEach(async () => {
 afterEach(() => walk.end())
 afterAll(() => served.server.close())
 
-/** Opens a chart and puts a finger on it; the places are parts of its width and height. */
+/** Opens a chart and touches it. `x` and `y` are fractions of its width and height. */
 async function hold(kind: string, x: number, y: number) {
   const { page } = walk
   await page.goto(served.address + kind)
@@ -46,7 +46,7 @@ test('a resting finger reads a line, day by day, until it lifts', async () => {
   await tooltip.filter({ hasNotText: day }).waitFor()
   const [, later = ''] = amount.exec(await tooltip.innerText()) ?? []
   expect(later > (day ?? '')).toBe(true)
-  // A finger that slips off the plot reads on.
+  // A finger that leaves the plot still moves the tooltip.
   await touch('touchMove', 0.5, 1.2)
   await tooltip.filter({ hasNotText: later }).waitFor()
   await touch('touchEnd')

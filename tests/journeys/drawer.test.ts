@@ -27,7 +27,7 @@ const drawer = () => page.locator('.asset-detail-drawer')
 const row = (label: string) => drawer().locator('.drawer-row').filter({ hasText: label })
 const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
 
-/** By a tap on its name, which is part of the card like the rest. */
+/** Taps the holding's name, because the whole card is tappable. */
 async function openDrawer(name: string) {
   await card(name).getByRole('button', { name }).click()
   await drawer().getByRole('heading', { name }).waitFor()
@@ -115,7 +115,7 @@ test('every kind of holding says the same on its card, wide or compact, and in i
   for (const portfolio of ['', '存款与家庭备用金']) {
     if (portfolio) await goToPortfolio(portfolio)
     const cards = page.locator('.page:not([aria-hidden]) .asset-card')
-    // One screen is drawn first.
+    // The first screen of cards is rendered first.
     await expect.poll(() => cards.count()).toBeGreaterThan(5)
     const worths = await cards.locator('strong').allTextContents()
     for (const [index, worth] of worths.entries()) {
@@ -155,7 +155,7 @@ test('of two quick taps the last one wins, also while the backend is slow', asyn
 
 test('hidden amounts and names are hidden on every card and in its drawer', async () => {
   await openPortfolio('存款与家庭备用金')
-  // Below the last card stands their number.
+  // The number of holdings below the last card.
   await page.getByText(/^共 \d+ 项活跃资产$/).waitFor()
   const names = await page.locator('.asset-card').count()
   expect(names).toBeGreaterThan(3)

@@ -4,7 +4,7 @@ import { code, startJourney } from './support'
 
 const operatorPhone = '13900139000'
 
-/** The operators' side, asked directly. */
+/** Sends requests as an operator. */
 async function operatorOf(address: string) {
   let token = ''
   const ask = async <T>(method: string, path: string, body?: object): Promise<T> => {
@@ -81,7 +81,7 @@ test('a feedback with three pictures is sent, answered, read from its message, a
     const mine = '谢谢，[这里](https://example.com)也对了'
     await page.getByRole('textbox', { name: '回复内容' }).fill(mine)
     await press('发送')
-    // What users write holds no live links.
+    // Links in users' texts aren't clickable.
     await page.getByRole('listitem').filter({ hasText: mine }).waitFor()
     expect(await operator<OperatorThread>('GET', thread)).toMatchObject({
       last_reply_type: 'user',

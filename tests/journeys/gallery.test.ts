@@ -7,7 +7,7 @@ import { build } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { startJourney, type Journey } from './support'
 
-/** The delivered app has no gallery: for this journey the app is built as developers see it. */
+/** The production build has no gallery, so build the development version. */
 let appFolder: string
 let axeSource: string
 beforeAll(async () => {
@@ -22,20 +22,20 @@ afterAll(() => rm(appFolder, { recursive: true, force: true }))
 let walk: Journey
 afterEach(() => walk.end())
 
-/** Rises and falls have the colours that investors know, pale or not. */
+/** Gains and losses have the colours that investors know, although their contrast is low. */
 const laidDown = ['#e43d33', '#18bc37']
 
 const everything = {
   runOnly: ['wcag2a', 'wcag2aa'],
-  // Browsers let the arrow keys scroll whatever scrolls.
+  // Browsers scroll any scrollable element with the arrow keys.
   rules: { 'scrollable-region-focusable': { enabled: false } },
-  // What lies around small buttons for the finger hides no text.
+  // The invisible pseudo-elements that enlarge touch areas don't cover text.
   checks: { 'color-contrast': { options: { ignorePseudo: true } } },
 }
-/** Colours alone change with the light. */
+/** In dark mode only check contrast, as everything else is the same. */
 const colours = { ...everything, runOnly: { type: 'rule' as const, values: ['color-contrast'] } }
 
-/** Controls without a name, and texts that are pale in light or dark, in what is on screen. */
+/** Finds controls without a name and texts with too little contrast, in light and dark mode. */
 async function findFaults(place: string): Promise<string[]> {
   const found: string[] = []
   for (const [colorScheme, rules] of [
@@ -56,12 +56,12 @@ async function findFaults(place: string): Promise<string[]> {
   return found
 }
 
-/** A colour on its way is pale. */
+/** Wait for colour transitions, as their contrast is lower. */
 const isInLight = (theme: string) =>
   document.querySelector('.app')?.getAttribute('data-theme') === theme &&
   !document.getAnimations().some((one) => one instanceof CSSTransition)
 
-/** Sheets and dialogs, by the section and the words that open them. */
+/** Sheets and dialogs: the section of the gallery, and the text that opens them. */
 const overlays = [
   ['controls', '日期'],
   ['controls', '费率'],
@@ -71,14 +71,14 @@ const overlays = [
   ['choices', '长说明'],
 ] as const
 
-/** An overlay fades in; pale until then. */
+/** Wait until the overlay has faded in, as its contrast is lower before. */
 const stands = () =>
   [...document.querySelectorAll('[aria-modal=true]')].some((one) =>
     one.checkVisibility({ opacityProperty: true }),
   ) && !document.getAnimations().some((one) => one instanceof CSSTransition)
 
 test('every control has a name and readable text, in light and dark', async () => {
-  // Tall enough for a whole section: only what is on screen is looked at.
+  // High enough for a whole section, as only visible elements are checked.
   walk = await startJourney({ appFolder, height: 12_000 })
   const { page } = walk
   await walk.signIn()

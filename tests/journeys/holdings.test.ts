@@ -53,7 +53,10 @@ async function rateOf(currency: string): Promise<number> {
     : (await ask<{ rate: number }>(page, `/exchange-rates/latest/${currency}/CNY`)).rate
 }
 
-/** Adds what is filled in, once for two presses; the catalogue then counts it, and the portfolio grows by its value alone. */
+/**
+ * Submits the form with a double tap, which mustn't add two holdings. Returns the holding and the growth of the
+ * total.
+ */
 async function add(code: string): Promise<{ holding: Holding; growth: number }> {
   const before = await total()
   await page.getByRole('button', { name: '确认添加' }).dblclick()

@@ -7,7 +7,7 @@ let walk: Journey
 afterEach(() => walk.end())
 
 const homeTab = 'pages/home/home'
-/** The first amount of a text, if there is one: its sign stands before its symbol. */
+/** The first amount in a text; NaN if there is none. The sign is before the currency symbol. */
 function money(text: string | null): number {
   const [, sign = '', figure = ''] = /([+-]?)¥(\d[\d,]*\.\d\d)/.exec(text ?? '') ?? []
   return Number(`${sign}${figure.replaceAll(',', '')}`)
@@ -62,7 +62,7 @@ test('the home tab adds up what the portfolios hold, and stays readable without 
   expect(slices.map((text) => text.replace(/[¥,]/g, ''))).toEqual(whole)
   expect(sum(await amounts(portfolios.getByText(/^每日收益/).locator('..')))).toBe(cents(day))
 
-  // A deposit that was entered before the app closed shows on the next start.
+  // A deposit that was added before the app closed is shown at the next start.
   const [portfolio] = await ask<{ id: string }[]>(page, '/portfolios/')
   await ask(page, '/assets/', {
     name: '压岁钱',
@@ -124,7 +124,7 @@ test('a user arranges the home tab, hides amounts, and finds it so after a resta
   await expect.poll(sections).toEqual(arranged)
   await home.getByRole('button', { name: '隐藏金额' }).click()
 
-  // Another device of the user knows it from the server.
+  // On another device, the settings come from the backend.
   await page.evaluate(() => {
     for (const key of Object.keys(localStorage)) if (key.startsWith('home_')) localStorage.removeItem(key)
   })
@@ -141,7 +141,7 @@ test('the total stands there before the app runs, as the app will draw it and on
   const figure = home.locator('.hero-figure')
   const card = home.getByRole('region', { name: '总资产' })
   const appScript = '**/assets/index-*.js'
-  /** Starts it with its script on the way, until what comes back is called. */
+  /** Starts the app with its script delayed until the returned function is called. */
   async function startSlowly(start = () => page.reload({ waitUntil: 'domcontentloaded' })) {
     let arrive = () => {}
     const way = new Promise<void>((resolve) => (arrive = resolve))
@@ -168,14 +168,14 @@ test('the total stands there before the app runs, as the app will draw it and on
   const total = await figure.textContent()
   await card.getByText('现金账户').waitFor()
   await page.getByRole('button', { name: '组合', exact: true }).click()
-  // Only then the address is that of the tab.
+  // Navigation changes the URL when the page is shown; wait for that before changing it back.
   await page.locator('[data-page="pages/portfolio/portfolio"]:not([aria-hidden])').waitFor()
   await page.evaluate(`history.replaceState(null, '', '#/${homeTab}')`)
 
   let arrive = await startSlowly()
   expect(await figure.textContent()).toBe(total)
   const picture = await lookOf()
-  // Who taps it already gets there.
+  // A tap before the script has loaded works, too.
   const { x, y } = (await page.locator('.tab-bar button', { hasText: '我的' }).boundingBox())!
   await page.touchscreen.tap(x + 20, y + 20)
   await arrive()
@@ -183,7 +183,7 @@ test('the total stands there before the app runs, as the app will draw it and on
   await page.getByRole('button', { name: '首页', exact: true }).click()
   expect(await lookOf()).toEqual(picture)
 
-  // A row that was just switched off, on a page above, is left out from the first frame on.
+  // A row that was just switched off is missing from the first frame.
   await home.getByRole('button', { name: '自定义首页' }).click()
   await page.getByRole('switch', { name: '显示现金账户' }).click()
   await page.evaluate(`history.replaceState(null, '', '#/${homeTab}')`)
@@ -192,7 +192,7 @@ test('the total stands there before the app runs, as the app will draw it and on
   expect(await card.getByText('现金账户').count()).toBe(0)
   await arrive()
 
-  // Another window has changed since what it was drawn from.
+  // Another window has changed the data of the start screen since it was stored.
   const changes = [
     `localStorage.setItem('hide_assets', 'true')`,
     `Object.keys(localStorage).filter((key) => key.includes('home stats')).forEach((key) => localStorage.removeItem(key))`,
@@ -212,7 +212,7 @@ test('the total stands there before the app runs, as the app will draw it and on
   }
   await home.getByRole('button', { name: '显示金额' }).click()
 
-  // Amounts that begin hidden were opened for once.
+  // Amounts that are hidden by default stay hidden on the start screen, although the user had shown them.
   await page.evaluate(`localStorage.setItem('userSettings', '{"hideAmountByDefault":true}')`)
   arrive = await startSlowly()
   expect(await figure.count()).toBe(0)

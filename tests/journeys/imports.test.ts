@@ -27,7 +27,7 @@ test('an oversized, a renamed and a broken file are told apart; one with 60 fund
     await walk.signIn('13900002727')
     await walk.open('pages/home/home')
     const { id } = await ask<{ id: string }>(page, '/portfolios/', { name: '养老' })
-    // Two are in the catalogue; of the others it knows what the file says.
+    // Two of the funds are in the catalogue; for the others, the file's data is used.
     const funds = Array.from({ length: 60 }, (_, place) => ['980101', '980112'][place] ?? `10${1000 + place}`)
     const head = [
       '基金代码',
@@ -48,7 +48,7 @@ test('an oversized, a renamed and a broken file are told apart; one with 60 fund
     await choose(walk, box, '持仓.csv', file)
     await page.getByText('仅支持 .xlsx / .xls 格式的 Excel 文件').waitFor()
     await page.getByRole('button', { name: '知道了' }).click()
-    // Handing over so large a file can take longer than the word about it stays.
+    // Start waiting first: passing on so large a file may take longer than the toast is visible.
     const isRefused = page.getByText('文件大小不能超过 10MB').waitFor()
     await choose(walk, box, '大.xlsx', Buffer.alloc(10_485_761))
     await isRefused
@@ -59,7 +59,7 @@ test('an oversized, a renamed and a broken file are told apart; one with 60 fund
 
     await choose(walk, box, '持仓.xlsx', file)
     await page.getByRole('button', { name: '确认导入（60 项）' }).click()
-    // The books have them, the answer was lost: the app asks again, and none is added twice.
+    // The backend has imported the holdings, but its response was lost. The app retries, and none is added twice.
     await page.getByText('已导入 60 项').waitFor()
     await page.getByText('导入明细（60 项）').waitFor()
     const held = await holdings(walk, id)
@@ -121,13 +121,13 @@ test('holdings of a picture wait through a restart, and are imported with what w
     await page.getByRole('button', { name: /继续上次的导入/ }).waitFor()
     await walk.open('subpages/my/data-import/import-history')
     await page.getByRole('button', { name: '继续编辑' }).click()
-    // The picture is there to be compared with.
+    // The picture can be compared with the rows.
     await page.getByRole('button', { name: '查看已识别的截图' }).click()
     await page.getByRole('dialog').getByRole('img', { name: '已识别的截图' }).waitFor()
     await page.getByRole('button', { name: '关闭' }).click()
     await page.getByText(/共 3 项，已选 2 项/).waitFor()
 
-    // The last row isn't matched yet: it gets a share of Hong Kong, and its worth is told in that currency.
+    // The last row isn't matched yet. The user chooses a Hong Kong stock, and its value is converted to HKD.
     await page.getByRole('button', { name: /选择资产 ›/ }).click()
     await page.getByRole('searchbox', { name: '输入资产代码' }).fill('港')
     await page

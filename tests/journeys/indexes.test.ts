@@ -31,7 +31,7 @@ test('what an index has cost follows from its trades, also once an asset was tak
     const after = await figure('成本点位')
     expect(after).not.toBe(before)
 
-    // As their user would, from what the page of all trades shows.
+    // Calculates the cost from the list of transactions, like a user would.
     await top.getByRole('button', { name: /全部 \d+ 笔/ }).click()
     await top.getByText(/共 \d+ 笔/).waitFor()
     const rows = await top.locator('.trade-row').allInnerTexts()

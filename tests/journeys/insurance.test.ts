@@ -59,7 +59,7 @@ test('a family keeps its policies, pays a premium, counts a cash value and keeps
     await page.getByText('保存保单时上传').waitFor()
     await page.getByRole('button', { name: '保存' }).click()
 
-    // What is due next is on top, and leads to the policy.
+    // The next due payment is on top and links to its policy.
     await page.getByText('1 天后缴费').waitFor()
     await page.getByRole('button', { name: '增额终身寿险 ¥10,000.00' }).click()
     await page.getByText('已缴 3 / 10 期').waitFor()
@@ -138,7 +138,7 @@ test('two policies are read from a picture, put right and imported once, with wh
           page.waitForEvent('filechooser'),
           page.getByRole('button', { name: /选择截图/ }).click(),
         ])
-      // Broken off, as older phones never tell.
+      // The file picker is cancelled, which older phones don't report.
       await choose()
       const [chooser] = await choose()
       await chooser.setFiles({ name: 'policies.png', mimeType: 'image/png', buffer })
@@ -161,7 +161,7 @@ test('two policies are read from a picture, put right and imported once, with wh
       ['安康终身重大疾病保险', 8640],
     ])
 
-    // The same picture once more.
+    // Reads the same picture again.
     await read()
     await page.getByRole('button', { name: '导入 2 张' }).click()
     await page.getByText('「安康终身重大疾病保险」已在保单列表里').waitFor()

@@ -36,14 +36,14 @@ test('a mortgage is paid back month by month, corrected and settled, and home kn
     await page.getByText('每月 1 日 ¥5,307.27').waitFor()
     await walk.end()
 
-    // A year later twelve instalments are paid, each with the interest of its month.
+    // A year later, twelve instalments are paid, each with its month's interest.
     walk = await startJourney({ today: '2027-12-22', file })
     await walk.signIn(identity)
     page = walk.page
     expect(Math.round((await owed(walk)) ?? 0)).toBe(984_978)
     await walk.open('subpages/liability/manage/manage')
     await page.getByRole('button', { name: /房贷.*984,978/ }).click()
-    // A plan is paused while its new amount is typed.
+    // Pausing the plan keeps the unsaved amount.
     await page.getByRole('button', { name: /每月 1 日 ¥5,307\.27/ }).click()
     const monthly = page.getByRole('group', { name: '月还款金额' }).getByRole('textbox')
     await monthly.fill('6000')

@@ -23,7 +23,7 @@ test('a month later the app tells what happened on which day, and leads there', 
   await walk.open('pages/home/home')
 
   await press('我知道了')
-  // Tomorrow a card and a mortgage are to be paid: that doesn't wait for whoever looks at messages.
+  // A credit card and a mortgage are due tomorrow: this reminder opens by itself.
   await page.getByRole('dialog', { name: '还款提醒' }).waitFor()
   await press('去查看')
   await on('subpages/liability/detail/detail').getByText('静安房贷').first().waitFor()

@@ -35,7 +35,7 @@ test('without a network the app says so, goes on, and loads what was missing whe
   await tabsAreThere
   await walk.page.waitForLoadState('networkidle')
   await network(false)
-  // This page's code has not been fetched yet.
+  // The code of this page isn't loaded yet.
   await press('常用设置')
   await walk.page.getByText(noNetwork).waitFor()
   await press('组合')
@@ -112,7 +112,7 @@ test('an app that could not load the page it was opened at shows home, and opens
   await walk.page.unrouteAll()
   await walk.page.locator('.tab-bar').getByRole('button', { name: '我的' }).click()
   await page(myTab).getByText('常用设置').first().waitFor()
-  // Without it Safari would fail every later import.
+  // Otherwise Safari would fail all later imports of the module.
   expect(ways).toContain('fetch')
 })
 

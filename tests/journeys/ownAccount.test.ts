@@ -6,7 +6,7 @@ afterEach(() => walk.end())
 
 const ownPhone = '13911112222'
 
-/** Has a code sent, and types it. */
+/** Requests a code and types it. */
 async function typeCode() {
   const { page } = walk
   await page.getByRole('button', { name: '获取验证码' }).click()
@@ -29,7 +29,7 @@ test('a user gives their account a face, joins it with another one, and chooses 
   await page.getByText('林小满').waitFor()
   await page.locator('img[src$="bear.svg"]').waitFor()
 
-  // The sample account's number: its ledger comes along.
+  // The number of the sample account, whose ledger is merged.
   await page.getByRole('button', { name: '账号与安全' }).click()
   await page.getByRole('button', { name: `手机号，${ownPhone}` }).click()
   await page.getByPlaceholder('请输入手机号').fill(samplePhone)

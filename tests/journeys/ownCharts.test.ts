@@ -27,7 +27,7 @@ test('a chart is made, changed, given a target and put on the home tab, and is s
   await shown().getByText('中高风险').waitFor()
   await press('保存')
   await page.getByText('保存成功').waitFor()
-  // It leaves by itself.
+  // The page closes by itself after saving.
   await page.locator('[data-page="subpages/analysis/wizard/wizard"]').waitFor({ state: 'detached' })
 
   await walk.open('pages/analysis/index')

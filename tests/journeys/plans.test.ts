@@ -17,7 +17,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true })
 })
 
-/** The same household on another day. */
+/** Opens the same ledger on another day. */
 async function openOn(today: string, path: string) {
   walk = await startJourney({ today, file: join(folder, 'plans.db') })
   page = walk.page
@@ -38,7 +38,7 @@ test('a plan is set up, changed and paused, runs by itself, and its executions c
   await sheet().getByRole('radio', { name: '每周' }).click()
   await sheet().getByText('2026-12-28').waitFor()
   await press('保存')
-  // The list behind the sheet has it first.
+  // The list behind the sheet is updated first.
   await sheet()
     .getByRole('button', { name: /¥500.00/ })
     .click()
@@ -54,7 +54,7 @@ test('a plan is set up, changed and paused, runs by itself, and its executions c
   await sheet().getByText('已暂停').waitFor({ state: 'detached' })
   await walk.end()
 
-  // New Year is a holiday, and the plan of the 25th runs along.
+  // New Year's Day is a holiday. The plan of the 25th is executed, too.
   await openOn('2027-01-19', 'subpages/transaction/recurring-center/recurring-center?tab=records')
   const days = ['2027-01-18', '2027-01-11', '2027-01-04', '2026-12-28', '2026-12-25']
   const shown = page.locator('.page:not([aria-hidden]) .day h2')

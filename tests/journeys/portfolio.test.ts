@@ -67,7 +67,7 @@ test('a new user keeps a portfolio of custom holdings', async () => {
     await page.getByPlaceholder('如: 1.25').fill('2.5')
   })
 
-  // One truth on both screens.
+  // Both pages show the same total.
   const total = await detail.locator('.total').innerText()
   expect(Number(total.replace(/[¥,]/g, ''))).toBeGreaterThan(3000 + 5000)
   const progress = await detail.locator('.goal b').innerText()
@@ -87,7 +87,7 @@ test('a new user keeps a portfolio of custom holdings', async () => {
 
   walk = await startJourney(settings)
   page = walk.page
-  // Two days later the only portfolio may stand without a list.
+  // Two days later, the app suggests to show the only portfolio without a list.
   await page.clock.install({ time: Date.now() + 2 * 86_400_000 })
   await walk.signIn(user)
   await walk.open(tab)
@@ -119,7 +119,7 @@ test('a portfolio and its holdings take tags, a listed one also a price to be to
   await press(page, '确定')
   await on(page, tab).locator('article').first().getByText('卫星').waitFor()
 
-  // The finger lands on the avatar; the whole card takes the tap.
+  // The finger touches the avatar, but the whole card is tappable.
   const shares = on(page, tab).locator('article').filter({ hasText: '股票账户' })
   await shares.locator('.portfolio-avatar').click({ force: true })
   const detail = on(page, 'subpages/portfolio/detail/detail')

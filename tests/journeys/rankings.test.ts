@@ -56,7 +56,7 @@ test('of quick choices the last one stands on screen, and home leads to what its
     await page.getByRole('option', { name }).click()
     await page.getByRole('listbox').waitFor({ state: 'detached' })
   }
-  // The newest question is answered first; the last choice waits for the same answer as the second.
+  // Answer the newest request first. The last choice equals the second one, whose response it uses.
   await expect.poll(() => held.length).toBe(3)
   for (const route of held.reverse()) {
     await route.fulfill({ response: await route.fetch() })

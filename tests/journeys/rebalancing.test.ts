@@ -28,7 +28,7 @@ async function household() {
       original_amount,
     })
 }
-/** What stands in the row of each category: its name and gap, its target, what there is, and the difference. */
+/** The texts of each category: name and gap, target, actual amount, and difference. */
 const rows = () =>
   front()
     .locator('.rebalance-node')
@@ -52,7 +52,7 @@ test('what a plan lacks is bought with money from inside it, and with fresh mone
   await press('下一步')
   await press('创建方案')
   await front().getByText('方案已创建').waitFor()
-  // The phone's own way back passes by the pages on which the plan was made.
+  // The phone's back key skips the pages on which the plan was created.
   await page.goBack()
   await front().getByText('切换方案').waitFor()
   await expect

@@ -12,7 +12,7 @@ const signInPage = 'pages/login/login'
 const settings = 'subpages/my/common-settings/common-settings'
 
 const page = (path: string) => walk.page.locator(`[data-page="${path}"]:not([aria-hidden])`)
-/** On the page on top or in the tab bar. */
+/** Taps a button on the top page or in the tab bar. */
 const press = (name: string) =>
   walk.page
     .locator('.page:not([aria-hidden]), .tab-bar:not([inert])')
@@ -100,7 +100,7 @@ test('the one sign on the number pad of an iPhone is the point, also where that 
     await field.blur()
     typed.push(await field.inputValue())
   }
-  // An amount has two decimals.
+  // The second decimal is the last one that an amount accepts.
   expect(typed).toEqual(['1.23', '1,234'])
 })
 

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import { ask } from './books'
 import { startJourney } from './support'
 
-/** Answers come late, and not together: each card of a page waits for its own. */
+/** Delays the responses by different times, so that each card of a page is filled separately. */
 const badDays =
   'slow 100 /assets/$, slow 500 /assets/home-stats, slow 200 /portfolios/, slow 300 /surveys/, slow 400 /transactions/, slow 350 /price-anchors/, slow 600 /cash/, slow 500 /analysis/profit/trend, slow 400 /analysis/, slow 150'
 
-/** Watches every text of the page, and keeps those that were in sight and went elsewhere. */
+/** Records all visible texts that move. */
 function watchTexts() {
   const moves: string[] = []
   Object.assign(window, { moves })
@@ -22,7 +22,7 @@ function watchTexts() {
       const text = node.textContent!.trim()
       if (text.length < 2 || !node.parentElement!.checkVisibility({ visibilityProperty: true })) continue
       range.selectNodeContents(node)
-      // One that stands there twice can't be told from the other.
+      // Ignores texts that appear twice, as they can't be told apart.
       places.set(text, places.has(text) ? NaN : range.getBoundingClientRect().top)
     }
     return places

@@ -6,7 +6,7 @@ import { pageTable } from '../../src/pageTable'
 import { ask } from './books'
 import { startJourney } from './support'
 
-/** By what screen readers find their way in a page. */
+/** The rules for what screen readers use to navigate a page. */
 const rules = [
   ...['landmark-one-main', 'landmark-no-duplicate-main', 'landmark-main-is-top-level'],
   ...['page-has-heading-one', 'empty-heading', 'list', 'listitem', 'definition-list', 'dlitem'],
@@ -41,7 +41,7 @@ test('every page has one main part, one heading with words, and sound lists', as
     await walk.open('pages/home/home')
     await page.evaluate(await readFile(createRequire(import.meta.url).resolve('axe-core'), 'utf8'))
     const faults: [string, string[]][] = []
-    // Operators have pages of their own, and who is signed in has none to sign in.
+    // Without operators' pages and the sign-in page.
     for (const path of pages.filter((one) => !/admin|login\/login/.test(one))) {
       await page.evaluate((hash) => (location.hash = hash), `/${path}?${subjects}&id=${idOf[path] ?? ''}`)
       await page
@@ -60,7 +60,7 @@ test('every page has one main part, one heading with words, and sound lists', as
         ]
       }, rules)
       if (found.length) faults.push([path, found])
-      // Below the next one it would be looked at once more; tabs stay.
+      // Close each page, so that the next one isn't opened above it. Tabs stay open.
       const left = page.locator(`.page.pushed[data-page="${path}"]`)
       if (await left.count()) await page.evaluate(() => history.back())
       await left.waitFor({ state: 'detached' })

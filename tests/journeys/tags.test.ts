@@ -25,7 +25,7 @@ test('tags of one’s own go to many holdings at once, and find them again', asy
     await button(`编辑${type}的标签值`).click()
     await button('添加').click()
     await page.keyboard.type(value)
-    // The return key goes on to the next value; what stays empty isn't kept.
+    // The enter key focuses the next value; empty ones aren't saved.
     await page.keyboard.press('Enter')
     await button('保存').click()
     await page.locator('article', { hasText: type }).getByText(value).waitFor()

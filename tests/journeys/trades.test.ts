@@ -36,7 +36,7 @@ async function findHolding(name: string): Promise<string> {
   return holdings.find((holding) => holding.code === name || holding.name === name)?.id ?? ''
 }
 
-/** What the books say of one holding, its portfolio and the user's cash, in cents. */
+/** The stored figures of a holding, its portfolio and the user's cash, in cents. */
 async function books(id: string) {
   const holding = await get<Holding>(`/assets/${id}`)
   const portfolios = await get<{ id: string; total_amount: number }[]>('/portfolios/')
@@ -45,7 +45,7 @@ async function books(id: string) {
     cents(accounts.find((account) => account.currency === currency)?.balance ?? 0)
   return {
     quantity: holding.quantity,
-    /** In the currency that the holding is shown in. */
+    /** In the currency in which the holding is shown. */
     value: cents(holding.is_hk_connect ? holding.amount : holding.original_amount),
     cny: cents(holding.amount),
     portfolio: cents(portfolios.find((each) => each.id === holding.portfolio_id)?.total_amount ?? 0),
@@ -66,7 +66,7 @@ async function openRecord(name: string, form = 'record'): Promise<{ id: string; 
 const dialog = () => page.getByRole('dialog').last()
 const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
 
-/** Names where the money comes from or goes to. */
+/** Chooses the payment account. */
 async function choose(source: string) {
   await press(/^选择(资金账户|关联资产)/)
   await dialog().getByText(source).click()
@@ -82,7 +82,7 @@ async function preview(): Promise<Record<string, string>> {
   )
 }
 
-/** "a → b" as two numbers. */
+/** Parses "a → b" as two numbers. */
 const change = (text = '') =>
   text.split('→').map((side) => Number(/\d[\d,]*(\.\d+)?/.exec(side)?.[0].replaceAll(',', '')))
 const figure = (text?: string) => change(text)[0] ?? Number.NaN
@@ -98,7 +98,7 @@ async function submit() {
   await page.getByText(/^(提交|记录)成功$/).waitFor()
 }
 
-/** The portfolio's page shows the holding at the worth that the preview told, and its own new total. */
+/** The portfolio's page shows the value that the preview has announced, and the new total. */
 async function expectShown(id: string, worth = '') {
   const { portfolio_id } = await get<Holding>(`/assets/${id}`)
   const total = (await books(id)).portfolio / 100
@@ -216,7 +216,7 @@ test('money goes from a fund into a custom asset, and the value of that is corre
   expect(change(told['总资产']).map(cents)).toEqual([before.value, after.value])
   expect(after.value).toBe(before.value + 99_500)
   expect((await books(fund)).value).toBe(source.value - 100_000)
-  // Both lie in the same portfolio, which loses the fee.
+  // Both holdings are in the same portfolio, so that only the fee is lost.
   expect(after.portfolio).toBe(before.portfolio - 500)
 
   const correction = await openRecord('银行稳健理财180天', 'record-custom')
@@ -296,7 +296,9 @@ test('what is wrong is refused with a word before anything is written', async ()
   expect(await get('/assets/simple')).toEqual(before)
 })
 
-/** The service takes the write, and its answer is lost on the way: as many times, with a status or without a word. */
+/**
+ * The backend stores the write, but its response is lost `times` times: replaced by `status`, or by a network error.
+ */
 async function loseAnswers(times: number, status?: number) {
   const lose = async (route: Route) => {
     await route.fetch()
@@ -311,7 +313,7 @@ test('whatever becomes of its answer, an entry is there once', async () => {
   const typed = form.getByPlaceholder('请输入买入份额')
   await typed.fill('100')
   await preview()
-  // The app repeats by itself, under the same key.
+  // The app retries with the same idempotency key.
   await loseAnswers(1)
   await loseAnswers(1, 504)
   await submitButton().click()

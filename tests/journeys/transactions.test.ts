@@ -55,7 +55,7 @@ test('a buy of years ago is found by its month and corrected; a transfer goes wi
   await expect.poll(async () => (await find('980101')).quantity).toBeCloseTo(before.quantity + 100, 2)
   expect((await find('980101')).cumulative_pnl).not.toBe(before.cumulative_pnl)
 
-  // Back in the list, the latest buy that was paid from another holding.
+  // Back in the list, finds the latest purchase that was paid from another holding.
   await page.getByRole('button', { name: '返回' }).last().click()
   await top().locator('.tools .month').click()
   await page.getByRole('tab', { name: '2026年' }).click()
@@ -66,7 +66,7 @@ test('a buy of years ago is found by its month and corrected; a transfer goes wi
   await page.getByText('将同时移除关联交易').waitFor()
   await press('确定删除')
   await page.getByText('删除成功').waitFor()
-  // The money is back where it came from, and has earned a little since.
+  // The money is returned to the payment account, with a little interest since.
   const returned = async () => (await find('980501')).original_amount - pocket.original_amount
   await expect.poll(returned).toBeGreaterThanOrEqual(1500)
   expect(await returned()).toBeLessThan(1510)

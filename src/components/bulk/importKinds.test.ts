@@ -21,10 +21,10 @@ afterEach(() => {
   backend.end()
 })
 
-/** A buy of 100 units at 10 with a fee of 5, and a sale of 40 of them. */
+/** A purchase of 100 units at 10 with a fee of 5, and a sale of 40 units. */
 const bought = { trade_date: '2026-12-01', amount: 1005, price: 10, quantity: 100, fee: 5 }
 const sold = { trade_date: '2026-12-08', amount: 440, price: 11, quantity: 40, fee: 4 }
-/** As a broker settles them in yuan. */
+/** The same transactions, settled in CNY. */
 const inYuan = [
   { ...bought, amount: 904.5 },
   { ...sold, amount: 396 },

@@ -9,7 +9,7 @@ import { expectConsole } from '../../../tests/expectConsole'
 import { onPage } from '../../../tests/onPage'
 import { useCatalogueSearch } from './useCatalogueSearch'
 
-/** Each keyword that was asked for, with the way to answer it. */
+/** The requested keywords, each with a function that sends the response. */
 let asked: { keyword: string; answer: (count: number | 'refused') => Promise<void> }[]
 const typingPause = 500
 
@@ -77,7 +77,7 @@ test('a late answer never stands under a newer keyword', async () => {
   expect(stands()).toEqual(['ready', ['60050']])
   await asked[0]!.answer(2)
   expect(stands()).toEqual(['ready', ['60050']])
-  // While the next keyword is still being typed, nothing stands for it.
+  // While the user types the next keyword, there are no results.
   await type('60', 0)
   expect(stands()).toEqual(['idle', []])
   await type('600', 0)

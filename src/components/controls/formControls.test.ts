@@ -293,7 +293,7 @@ it('a sheet takes the back press, but stays while it must not be closed', async 
   expect(dispatchBackPress(undefined)).toBe(true)
   expect(sheet.emitted('close')).toBeUndefined()
   await sheet.setProps({ closable: true, saving: true })
-  // The result that comes meanwhile answers the question; before it does, the user may leave all the same.
+  // When the save ends, the question closes. Before that, the user may leave nevertheless.
   dispatchBackPress(undefined)
   expect(openLayers.dialogs[0]?.title).toBe('还在保存')
   await sheet.setProps({ saving: false })

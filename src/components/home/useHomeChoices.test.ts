@@ -8,7 +8,7 @@ import { expectConsole } from '../../../tests/expectConsole'
 import { onPage } from '../../../tests/onPage'
 import { sendHomeChoices, useHomeChoices } from './useHomeChoices'
 
-/** What the server keeps, and what it was sent. */
+/** The settings in the backend, and the changes that it has received. */
 let stored: Record<string, unknown>
 let sent: unknown[]
 let status: number
@@ -54,7 +54,7 @@ test('what the server has not taken yet is in force, stays, and is sent again', 
   expect(await sendHomeChoices()).toBe(true)
   expect(sent).toEqual([{ home_show_net_worth: false }, { home_show_net_worth: false }])
 
-  // Another device chose anew.
+  // The user has changed the setting on another device.
   stored = { ...stored, home_show_net_worth: true }
   useUserStore().logout()
   useUserStore().setAuth('token', { id: 'ann' })
@@ -97,7 +97,7 @@ test('what two phones arrange stands side by side, also where one of them has no
   const { result } = await open()
   result.choose('home_pinned_charts', pins('b', 'mine'))
   result.choose('home_module_visibility', { trend: false, profit: false })
-  // Meanwhile on the other one:
+  // Meanwhile on another device:
   stored = {
     home_pinned_charts: pins('a', 'b', 'theirs'),
     home_module_visibility: { trend: true, profit: true },

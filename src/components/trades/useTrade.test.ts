@@ -13,7 +13,7 @@ const fund: Partial<Asset> = { id: 'fund', code: '980101', type: 'fund', system_
 const asset = shallowRef<Partial<Asset>>()
 const prices: Record<string, number | undefined> = { '2026-03-05': 1.5, '2026-03-06': 2 }
 
-/** The prices that are on their way, by day; each is let go by hand. */
+/** Pending price requests by date, each with a function that sends the response. */
 let waiting: Map<string, () => void>
 let holds: boolean
 const arrive = async (date: string) => {
@@ -80,7 +80,7 @@ test('a price fills in what was left alone, and never what was typed while it wa
   trade.price.value = '1.8'
   await arrive('2026-03-06')
   expect(texts(trade)).toEqual(['1.8', '100', '180.00', '0'])
-  // Another day brings its own price, where it has one.
+  // Another date has its own price, if it is known.
   trade.date.value = '2026-03-04'
   await arrive('2026-03-04')
   expect(trade.price.value).toBe('1.8')
@@ -160,7 +160,7 @@ test('another figure leads without changing the trade, and a fee by rate gives w
   expect(texts(trade)).toEqual(['1.5', '100.0000', '150', '0'])
   trade.changeType('buy')
   expect(texts(trade)).toEqual(['1.5', '99.0067', '150', '1.49'])
-  // A fee that filled in by itself stays with the buy.
+  // A calculated fee only applies to purchases.
   trade.changeType('sell')
   expect(trade.fee.value).toBe('0')
 })

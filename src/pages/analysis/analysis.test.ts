@@ -69,7 +69,7 @@ test('after quick changes only the last one counts, in whatever order the answer
   await choose(last!)
   await press('上个月')
   await press('近1年')
-  // The newest first, and what they lead to.
+  // Answers the newest request first, then those that it causes.
   for (let turn = 0; turn < 20; turn++) {
     held
       .splice(0)

@@ -16,7 +16,7 @@ import { startLocalBackend, type LocalBackend } from '../../../tests/localBacken
 import { openPage, press, pullDown } from '../../../tests/openPage'
 import HomePage from './home.vue'
 
-// Pictures are no matter of this page's words.
+// These tests only check texts.
 vi.mock('@/components/charts/chart-view/chart-view.vue', () => ({ default: { render: () => null } }))
 
 let backend: LocalBackend
@@ -42,7 +42,7 @@ const settle = async () => {
 }
 async function open() {
   page = await openPage('pages/home/home', HomePage)
-  // What lies below the total is made after the first frame.
+  // The cards below the total are rendered after the first frame.
   await vi.waitFor(() => page!.get('.arrange'))
   await settle()
   return page.element as HTMLElement
@@ -51,7 +51,7 @@ async function open() {
 test('a visitor sees a demo that asks for nothing', async () => {
   const asked: string[] = []
   setTransport((request) => {
-    // The help site's list of articles is for everybody.
+    // The articles of the help site are requested for signed-out users, too.
     if (!request.url.includes('recommend.json')) asked.push(request.url)
     return new Response('null')
   })
@@ -81,7 +81,7 @@ test('the first holding ends the demo on the next show, however young the figure
   expect(home.textContent).toContain('¥1,234.50')
   expect(home.textContent).toMatch(/活期.*家庭账本/)
 
-  // The sign-in page opens over it, for the same user.
+  // The sign-in page opens above, for the same user.
   useUserStore().expire()
   await settle()
   expect(home.textContent).toContain('¥1,234.50')
@@ -116,7 +116,7 @@ test('without figures a failure is told with a retry; with figures it changes no
   expect(home.textContent).not.toContain('数据加载失败')
 })
 
-/** Answers each path with what stands here, be it a promise; everything else with nothing. */
+/** Responds with the given data by path, which may be promises; other paths get no data. */
 function answerWith(answers: Record<string, unknown>) {
   const asked: string[] = []
   setTransport(async ({ url }) => {
@@ -152,7 +152,7 @@ test('hidden names and amounts stay hidden in lists, legends and goals', async (
   expect([input.value, input.placeholder]).toEqual(['', '****'])
   expect(document.body.textContent).not.toMatch(/家庭账本|零钱存款|1,234|2,?000/)
 
-  // Closing the sheet as it is leaves the goal alone.
+  // Closing the sheet without a change keeps the goal.
   await press('完成')
   await settle()
   expect((await call(getSettings)).settings.asset_goal_amount).toBe(2000)
@@ -191,7 +191,7 @@ test('a restart shows the last figures at once, and what was recorded since as s
   answerWith(worth(50_000))
   expect((await restart()).textContent).toMatch(/¥50,000\.00.*5\.0万/)
 
-  // Amounts in another currency than today's, and the line of another range, answer other questions.
+  // Stored copies in another currency or time range aren't shown.
   answerWith({ '/assets/': new Promise(() => {}) })
   storage.set('home_trend_time_range', '1y')
   const other = await restart()
@@ -316,7 +316,7 @@ test('one important message follows the other once it was noted, and none comes 
   await vi.advanceTimersByTimeAsync(2000)
   expect(home.textContent).toContain('今晚停机')
 
-  // The backend takes its time with what was noted.
+  // The backend is slow to mark the message as read.
   answerWith({ ...answers, '/8/read': new Promise(() => {}) })
   await press('我知道了')
   await vi.advanceTimersByTimeAsync(2000)

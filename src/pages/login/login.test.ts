@@ -39,7 +39,7 @@ const open = async () => (page = await openPage('pages/login/login', Login))
 const type = (name: string, text: string) => page.get(`[name="${name}"]`).setValue(text)
 const toast = () => openLayers.toast?.title
 const tracked = () => vi.mocked(analytics.track).mock.calls.map(([name, details]) => ({ name, ...details }))
-/** Lets the in-process backend answer. */
+/** Waits for the responses of the in-process backend. */
 const settle = async () => {
   for (let turn = 0; turn < 20; turn++) await flushPromises()
 }

@@ -17,7 +17,7 @@ import My from './my.vue'
 
 let page: VueWrapper
 let calls: string[]
-/** What the backend answers, by path; anything else answers nothing. */
+/** The backend's responses by path; other paths get an empty one. */
 let answers: { '/auth/me/stats'?: UserStats | Promise<UserStats>; '/versions/check'?: VersionCheckResult }
 
 beforeEach(() => {
@@ -45,7 +45,7 @@ const settle = async () => {
 }
 const counts = () => page.findAll('.counts dd').map((count) => count.text())
 const signIn = (id: string) => useUserStore().setAuth(`token of ${id}`, { id, nick_name: `用户${id}` })
-/** The user looks elsewhere and comes back. */
+/** Leaves the page and returns. */
 const comeBack = async () => {
   topPage.value?.lifecycle.hide()
   topPage.value?.lifecycle.show()

@@ -25,11 +25,11 @@ import PortfolioPage from './portfolio.vue'
 
 let backend: LocalBackend
 let page: VueWrapper | undefined
-/** What the network does to a call before the backend hears of it. */
+/** Whether a request fails before it reaches the backend. */
 let fails: (request: Request) => boolean
-/** The backend takes every write, and its answer is lost. */
+/** The backend stores the write, but its response is lost. */
 let losesAnswers: boolean
-/** Answers wait for this after the backend gave them. */
+/** Delays all responses. */
 let slow: Promise<void>
 
 const down = () => true
@@ -50,7 +50,7 @@ beforeEach(async () => {
     const { status, body } = await backend.answer(request)
     await wait
     if (losesAnswers && request.method !== 'GET') throw new TypeError('connection lost')
-    // Like a service that keeps no keys: the app itself must not store twice.
+    // Without the header that announces support for idempotency keys, so that the app must prevent duplicates.
     return new Response(body, { status })
   })
 })
@@ -74,7 +74,7 @@ const comeBack = async () => {
   topPage.value?.lifecycle.show()
   await settle()
 }
-/** Holds the answers of all calls from now on, until what it returns is called. */
+/** Delays all responses until the returned function is called. */
 function hold() {
   let release = () => {}
   slow = new Promise((resolve) => (release = resolve))
@@ -160,7 +160,7 @@ test('a second portfolio ends the display without a list, for the server too', a
   useUserStore().setSinglePortfolioMode(true)
   const answer = hold()
   const element = await open()
-  // What the device remembers switches nothing: the second one may be gone by now.
+  // A stored copy doesn't end single mode, as the second portfolio may be deleted.
   expect([cards(element), useUserStore().singlePortfolioMode, openLayers.toast]).toEqual([
     ['一', '二'],
     true,
@@ -233,7 +233,7 @@ test('the list of the last visit shows at once, as long as totals are read in th
     clearQueryCache()
     return open()
   }
-  // By another device: what this one writes takes its own copies along.
+  // Deleted by another device, because the app removes its stored copies after its own writes.
   await request({ url: `/portfolios/${id}`, method: 'DELETE' })
   const answer = hold()
   expect(cards(await visitAgain())).toEqual(['家底'])
@@ -252,7 +252,7 @@ test('tags are chosen from what is stored, and never look like none when they co
   const [{ values } = use!] = await call(getTagTypes, {})
   fails = ({ url }) => url.includes('/tags/types')
   const element = await open()
-  // Chosen on another device meanwhile.
+  // Another device has changed the tags meanwhile.
   const tagData = [{ tagTypeId: use!.id, tagValueId: values[0]!.id }]
   await call(setPortfolioTags, { id, body: { tagData } })
 

@@ -14,7 +14,7 @@ describe('figures', () => {
   test.each([
     [{ value: 1234.5, display_value: 170 }, 'CNY', '¥1,234.50'],
     [{ value: 1234.5, display_value: 170 }, 'USD', '$170.00'],
-    // Yuan never stand behind a dollar sign.
+    // An amount in CNY never gets the symbol of another currency.
     [{ value: 1234.5 }, 'USD', '¥1,234.50'],
     [{ value: null, display_value: 170 }, 'USD', '--'],
     [{ value: 0 }, undefined, '¥0.00'],

@@ -74,9 +74,9 @@ test('the previews follow what is typed', () => {
     2400, 99,
   ])
   expect(positionPreview('1.1', fund)).toBe(150)
-  // 9200 less 1000 × 8 × 0.92, and dividends that are in CNY already.
+  // 9200 − 1000 × 8 × 0.92 + dividends, which are in CNY already.
   expect(positionPreview('8', connect)).toBe(1890)
-  // The cost as it was shown leaves the profit as it was shown.
+  // The unchanged, rounded cost keeps the shown profit.
   const held = { ...fund, original_cost_price: 1.1, position_pnl: 150.01 }
   expect(['1.1000', '1.2'].map((cost) => positionPreview(cost, held))).toEqual([150.01, 50])
   expect(positionPreview('abc', fund)).toBeUndefined()

@@ -51,7 +51,7 @@ test('how long, since when, and what the exchange rate did', () => {
   expect(rows.map(({ label, figures }) => [label, ...figures.map(({ text }) => text)])).toEqual([
     ['今日收益', '-¥2.00', '+¥10.00', '-¥12.00'],
   ])
-  // The price of a fund comes a day later.
+  // A fund's price is known a day later.
   const [late] = exchangeRows({ ...share, asset_pnl: 10, fx_pnl: -12, effective_date: '2025-04-10' })
   expect(late?.label).toBe('04-10 收益')
 })

@@ -29,7 +29,7 @@ describe('the form of a custom holding', () => {
     [{ form: '' }, '请选择资产类型'],
     [{ name: '字'.repeat(20) }, undefined],
     [{ name: '字'.repeat(21) }, '资产名称长度不能超过 20 个字符'],
-    // Dates are compared also when interest is off again.
+    // Dates are also validated if interest is switched off.
     [{ start_date: '2025-01-10', maturity_date: '2025-01-09' }, '到期日期不能早于起息日'],
     [{ start_date: '2025-01-10', maturity_date: '2025-01-10' }, undefined],
     [{ amount: ' ' }, '请输入持有金额'],
@@ -64,12 +64,12 @@ describe('the form of a custom holding', () => {
       custom_start_date: '2025-01-10',
       manual_holding_pnl_original: -50,
     })
-    // No decimal of a rate gets lost, and it opens as it was typed.
+    // Rates keep all decimals, and the form shows them as they were typed.
     expect(customAssetChange({ ...form, annual_rate_display: '1.755' }, 'p').annual_rate).toBe('0.01755')
     expect(editCustomAssetForm({ annual_rate: 0.01755 }).annual_rate_display).toBe('1.755')
     expect(Object.keys(payload)).not.toEqual(expect.arrayContaining(['amount']))
     expect(payload).not.toHaveProperty('cumulative_pnl_original')
-    // Renamed only: profits kept by hand stay of the day they were kept.
+    // Renaming the asset doesn't change the date of its manually entered profits.
     expect(customAssetChange({ ...form, name: '新名' }, 'p', form)).not.toHaveProperty(
       'manual_holding_pnl_original',
     )

@@ -39,7 +39,7 @@ const trade = (type: string, date: string, amount: number, sub_type?: string): T
   }) as Trade
 
 interface Mark {
-  /** None of the highest and lowest points, which the library finds. */
+  /** Undefined for the minimum and maximum, which the chart library finds itself. */
   coord?: [number, number]
   symbol: string
   itemStyle: { color: string }
@@ -88,7 +88,7 @@ test('the market value breaks where nothing was held, and stands beside cost and
   const costless = { ...asset, enable_cost_pnl: false }
   const withoutCost = marketValueChart({ asset: costless, series, trades, range: '1m', lines, marks }, look)
   expect(Object.keys(seriesOf(withoutCost))).toEqual(['持仓市值', '累计投入'])
-  // One mark a day, none on a day on which nothing is held.
+  // One mark per day, and none on days without a position.
   expect(marksOf(chart)).toEqual([
     [2, 'circle', '#C62828'],
     [3, 'diamond', '#7B61FF'],

@@ -43,7 +43,7 @@ describe('order and shares', () => {
     ['custom', '中证500 沪深300 阿里巴巴'],
     ['amount_desc', '阿里巴巴 中证500 沪深300'],
     ['amount_asc', '沪深300 中证500 阿里巴巴'],
-    // By sound: ali, hushen, zhongzheng.
+    // By pronunciation: ali, hushen, zhongzheng.
     ['name_asc', '阿里巴巴 沪深300 中证500'],
   ])('%s', (sort, expected) => {
     const { active, closed } = arrangeHoldings(holdings, sort)

@@ -87,7 +87,7 @@ test('a row knows what it comes to, and what turns into something else begins an
     size: '',
     price: '2',
   })
-  // From a Friday to the Monday after it; the price is that of another day.
+  // The next trading day after a Friday is Monday. The price isn't copied, as it belongs to another date.
   expect(copyRow(buy({ size: '1', price: '2' }), 2)).toMatchObject({
     date: '2026-03-09',
     trade: { size: '1' },

@@ -17,7 +17,7 @@ test.each<[string, FeedbackStatus, number, string]>([
   ['2026-12-01T08:00:00Z', 'processed', 99, ''],
   ['2026-12-01T07:59:00Z', 'pending', 0, '反馈已超过30天，无法回复'],
   ['2026-12-01T07:59:00Z', 'ignored', 0, '反馈已超过30天，无法回复'],
-  // Without a zone it is China's time.
+  // A time without a zone is China's time.
   ['2026-12-01T16:00:00', 'pending', 0, ''],
   ['2026-12-20T08:00:00Z', 'ignored', 100, '等待回复中'],
   ['2026-12-20T08:00:00Z', 'pending', 100, '对话轮数已达上限'],

@@ -34,7 +34,7 @@ test('a profit is told in one currency, with the colour of the figure that is sh
 })
 
 test.each([
-  // What the price is above the anchor, in per cent of the anchor.
+  // The difference between price and target price, in percent of the target price.
   ['buy', 100, '需跌 50.00%', 'neutral'],
   ['sell', -50, '需涨 100.00%', 'neutral'],
   ['sell', -10, '需涨 11.11%', 'neutral'],

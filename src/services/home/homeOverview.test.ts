@@ -100,7 +100,7 @@ test('a converted amount is explained without telling what is hidden', () => {
     conversionNote({ currencySummaries: own ? [dollars] : [] }, 'USD', own, cny, mask)
   expect(note(1000, 7060)).toBe('USD: $1,000.00\n人民币: ≈ ¥7,060.00\n汇率: 1 USD = 7.0600 CNY')
   expect(note(1000, 7060, () => '****')).toBe('USD: ****\n人民币: ≈ ****\n汇率: 1 USD = 7.0600 CNY')
-  // The market's rate, not that of a profit.
+  // The market's exchange rate, not the ratio of the two profits.
   expect(note(-2, 3)).toBe('USD: $-2.00\n人民币: ≈ ¥3.00\n汇率: 1 USD = 7.0600 CNY')
   expect(note()).toBe('USD: -\n人民币: ≈ -\n汇率: 1 USD = - CNY')
 })

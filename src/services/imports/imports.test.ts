@@ -91,7 +91,7 @@ test('an import is shown by what this device knows, and is never called done wit
   expect([isExpired(record({})), isExpired(record({}), changed), isResumable(record({}), changed)]).toEqual([
     ...[true, false, true],
   ])
-  // Another device holds the draft.
+  // The draft is on another device.
   expect(isResumable(record({ create_time: '2026-12-22T19:00:00' }))).toBe(false)
   expect(importTime('2026-12-22T07:30:00')).toMatch(/^2026-12-2\d \d\d:30$/)
 
@@ -102,7 +102,7 @@ test('an import is shown by what this device knows, and is never called done wit
   const local = readImportResult('r', 'me')
   const completed = record({ status: 'completed', failed_count: 2, imported_count: 1 })
   expect(importDetail(local, completed)).toMatchObject({ headline: '已导入 3 项', failed: 0 })
-  // Pictures that told of nothing have no rows that could have failed.
+  // An import from pictures without any holdings has no failed rows.
   expect(importDetail(undefined, record({ status: 'failed' }))).toMatchObject({ headline: '导入失败' })
   expect(importDetail(undefined, completed)).toMatchObject({
     headline: '导入完成，1 项成功',
@@ -133,7 +133,7 @@ test('a holding of a picture is completed by the price of its day, and told in t
   expect(read).toMatchObject({ market_value: 36800, row_state: 'need_asset', selected: false })
   const matched = applyPickedAsset(read, share, 1 / 0.92)
   expect(matched).toMatchObject({ currency: 'HKD', market_value: 40000, row_state: 'need_quantity' })
-  // A share has many prices in a day, so its units stay unknown; a fund has one.
+  // A stock's price changes during the day, so its quantity can't be calculated; a fund has one price per day.
   expect(recomputeVisionRow(fillByPrice(matched, 400))).toMatchObject({
     quantity: null,
     row_state: 'need_quantity',
@@ -142,11 +142,11 @@ test('a holding of a picture is completed by the price of its day, and told in t
   const priced = recomputeVisionRow(fillByPrice(ownFund, 400, '2026-12-21'))
   expect(priced).toMatchObject({ quantity: 100, nav: 400, row_state: 'ready', confidence: 'medium' })
 
-  // The units came from the price of another asset.
+  // The quantity was calculated with the price of the other asset.
   const other = applyPickedAsset(priced, { ...share, id: 'other' }, 1, 'p')
   expect(other).toMatchObject({ quantity: null, derived_nav: null, blocked: true, selected: false })
 
-  // Cost is no worth: the price of the day decides.
+  // The value is calculated with the current price, not with the cost.
   const bought = { row_index: 2, system_asset_id: 'a', quantity: 100, cost_price: 1.25 }
   const unpriced = recomputeVisionRow(normalizeVisionItem(bought))
   expect(unpriced).toMatchObject({ amount: null, row_state: 'need_amount' })

@@ -67,7 +67,7 @@ test('a phone opens a file itself; when it says that it cannot, the app fetches 
   on({ ...phone, openAddress: () => Promise.reject({ errMsg: 'no app' }) })
   await open()
   expect([fetched.at(-1), opened]).toEqual(['/secret/policy.pdf', ['policy.pdf']])
-  // What goes wrong is told without the address.
+  // Error messages don't contain the file's URL.
   setTransport((request) =>
     request.url.endsWith('/download')
       ? Response.json({ url: 'https://files.example/secret/policy.pdf' })

@@ -32,7 +32,7 @@ const repayment = (txn_date: string, create_time = '', amount = 10): LiabilityTr
 })
 
 test.each([
-  // due day, last repayment, today, proposed
+  // Due day, last payment, today, suggested date
   [15, '2026-02-15', '2026-03-14', '2026-03-14'],
   [15, '2026-02-15', '2026-03-15', '2026-03-15'],
   [15, '2026-02-15', '2026-03-20', '2026-03-15'],

@@ -56,7 +56,7 @@ test('each holding stands in one place; an index has level, change and date of i
     ['可转债', 'bond'],
   ])
   expect(unseen.map(({ name }) => name)).toEqual(['waiting', 'halted'])
-  // What didn't move has no direction, though it stands in its group.
+  // A holding without a change counts in its group, but has no direction.
   expect(distribution.map(({ count, share }) => [count, share])).toEqual([
     [2, 30],
     [2, 36],

@@ -70,7 +70,7 @@ test('what is said of the whole', () => {
     '10 只中 9 只有数 · 金额占 99.9%',
     '10 只中 9 只有数 · 金额占 50%',
   ])
-  // New York's last day counts in none of today's sums.
+  // The last trading day in New York isn't today, so its profit isn't included.
   const abroad = row('us', { gain: 5, gain_display: null })
   expect(coverageText([abroad, row('new', { gain: null, gain_display: null })])).toBe('2 只中 1 只有数')
   expect([coverageText([]), coverageText([row('none', none)])]).toEqual(['', '1 只均未算出今日涨跌'])

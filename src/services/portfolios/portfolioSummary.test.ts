@@ -24,7 +24,7 @@ describe('the views of a summary', () => {
     ['only CNY', [held('CNY', 100)], false, false],
     ['only USD', [held('USD', 100)], false, false],
     ['CNY and USD', [held('CNY', 100), held('USD', 50)], true, true],
-    // An emptied currency still stands in the list: then only the head of the page knows that one is left.
+    // A currency without holdings is still listed, so only the detail page knows that one currency remains.
     ['USD beside an empty CNY', [held('CNY', 0), held('USD', 100)], false, false],
   ])('%s', (_, currency_summaries, inTab, inDetail) => {
     const shown = portfolio({ currency_summaries, total_amount: 150 })
@@ -133,7 +133,7 @@ describe('the profit rows', () => {
         { value: '+$38.60', colour: 'up', rate: '+0.97%' },
       ])
     }
-    // Where the service tells no rate, it is the part of the total.
+    // Without a rate in the response, it is calculated from the total.
     const inYuan = { ...fields, display_currency: 'CNY', display_holding_pnl: null, total_amount: 30_000 }
     const untold = { ...inYuan, holding_pnl_rate: undefined }
     expect(profitRows(portfolio(untold), 'minimal', tabSummary)).toMatchObject([

@@ -7,7 +7,7 @@ test('cells are short, and no small gain disappears', () => {
   const plain = calendarTexts()
   const daily = calendarTexts(calendarFormat('USD'))
   const cases: [number | null | string, ...string[]][] = [
-    // Value, in any calendar, in that of all holdings, as a rate, as a sum, as a sum in dollars.
+    // Value; text in a calendar, in that of all holdings, as a rate, as a total, as a total in USD.
     [0, '0', '0', '0.00%', '0.00', '$0.00'],
     [0.004, '0', '0', '+0.40%', '+0.00', '+$0.00'],
     [0.3, '+0.30', '+0.30', '+30.00%', '+0.30', '+$0.30'],

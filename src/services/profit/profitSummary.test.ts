@@ -35,7 +35,7 @@ const texts = (changed: Partial<ProfitOverview> = {}) => {
 test('amounts, their signs and what exchange rates brought are in the one currency that is shown', () => {
   expect(texts()).toEqual([
     ['+¥706.00 up', '+¥30.00 up', '+¥40.00 up', '-¥10.00 down'],
-    // One currency alone is the whole.
+    // With a single currency, its profit equals the total.
     ['-¥7.00 down', '¥0.00 neutral'],
   ])
   expect(texts({ display_currency: 'USD' })).toEqual([['+$98.00 up'], ['+$1.00 up']])

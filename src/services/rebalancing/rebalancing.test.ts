@@ -157,7 +157,7 @@ describe('the overview bar', () => {
       undefined,
     ])
     expect(widths([stocks, node('债券', { ratio: 50 })])).toEqual([[50], [37.5, 62.5], '40%'])
-    // Rounded shares leave a little; that is nobody's.
+    // A small rest from rounded shares isn't shown as a block.
     expect(
       widths([node('股票', { ratio: 50.05, target_ratio: 50 }), node('债券', { ratio: 0, value: 1 })])[2],
     ).toBeUndefined()
@@ -216,7 +216,7 @@ describe('targets', () => {
       现金: '',
       A股: '5',
     })
-    // Its parts alone would leave out what lies in none of them.
+    // The subcategories' sum would omit the assets that are in none of them.
     expect(fillWithShares([whole!], typed)).toMatchObject({ 现金: '30', '现金.A股': '' })
   })
 

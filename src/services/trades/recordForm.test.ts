@@ -199,7 +199,7 @@ test('an earlier day offers what was held then and is still there', () => {
   ]
   const held = (day: string) => heldSince(day, 1220, entries)
   expect([held('2026-03-10'), held('2026-03-06'), held('2026-03-02')]).toEqual([1220, 720, 700])
-  // 1,000 were there, but 300 of them are sold.
+  // 1,000 units were held, but 300 of them are sold later.
   expect([held('2026-02-10'), held('2026-02-01')]).toEqual([700, 0])
   const calibrated = [entry('2026-03-11', 'calibration', 1220), ...entries]
   expect([heldSince('2026-03-06', 1220, calibrated), heldSince('2026-03-11', 1220, calibrated)]).toEqual([

@@ -81,6 +81,6 @@ test('settings that were not read cannot be changed', async () => {
   await settle()
   await press('保存')
   await settle()
-  // No search lists it, and it stays.
+  // A search that hides the holding doesn't deselect it.
   expect(await call(getCashSettings, {})).toMatchObject({ excluded_asset_ids: ['a'] })
 })

@@ -38,7 +38,7 @@ const members = async () => {
   const { links } = await goal()
   return Object.keys(assets).filter((name) => links.some(({ target_id }) => target_id === assets[name]))
 }
-/** Another phone of the user writes: this one hears nothing of it. */
+/** Changes the goal on another device, about which this one isn't notified. */
 const elsewhere = (path: string, data: object) =>
   request({ url: `/goal-accounts/${id}${path}`, method: 'PUT', data })
 

@@ -42,9 +42,9 @@ test.each([
   expect(title()).toBe(name)
   expect(frame().exists() ? frame().attributes('src') : undefined).toBe(address)
   expect(page.text().includes('这个页面无法打开')).toBe(!address)
-  // Together with scripts, the app's own origin would open its storage to a framed page.
+  // With `allow-scripts` and the app's origin, a framed page could read the app's storage.
   if (address) expect(frame().attributes('sandbox')).not.toContain('allow-same-origin')
-  // Whoever sends an address chooses its title as well.
+  // Whoever sends a link also chooses its title.
   expect(page.text().includes('网页由 a.example 提供')).toBe(Boolean(address))
 })
 

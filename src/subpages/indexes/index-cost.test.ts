@@ -25,7 +25,7 @@ let page: VueWrapper
 let portfolio_id: string
 const code = '990300.SH'
 
-/** Counted, not bought: it has no part in the cost point. */
+/** Adds a position without a purchase, so that it has no index cost. */
 const hold = async (system_asset_id: string, name: string) => {
   const body = {
     portfolio_id,

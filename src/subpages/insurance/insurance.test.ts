@@ -58,7 +58,7 @@ const type = (label: string, text: string) => {
 
 test('the list is there at once on its own day alone, without the numbers of policies and cards', async () => {
   await insure({ debit_card: '6222-0001' })
-  /** What shows while the backend hasn't answered yet. */
+  /** What the page shows before the response arrives. */
   const firstSight = async (time: string) => {
     vi.setSystemTime(new Date(`${time}:00+08:00`))
     clearQueryCache()
@@ -138,7 +138,7 @@ test('a second premium of one period is asked about and counts as the next one, 
   await settle(2000)
   await press('补录')
   await settle()
-  // Somebody else paid three days ago, and records it now.
+  // Another person paid three days ago and records it now.
   const body = { flow_date: '2026-12-20', flow_type: 'premium', direction: 'out', amount: 1000 } as const
   await call(createPolicyCashFlow, { id, body })
   await settle()
@@ -180,7 +180,7 @@ test('what was not touched is not sent: a premium recorded meanwhile moves the d
 
   page = await openPage(`subpages/insurance/edit?id=${id}`, Edit)
   await settle(2000)
-  // This page hears of it only while it saves.
+  // This page only notices when it saves.
   network.fault = (path, method) => (path.endsWith(id) && method === 'GET' ? 'held' : undefined)
   await pay('2026-12-22')
   type('保单名称', '终身重疾险')
@@ -227,7 +227,7 @@ test('past premiums whose answer was lost stand once beside those that are added
   await settle(2000)
   await press('补录')
   await settle()
-  // The first row has no date yet, the next one begins today.
+  // The first row has no date yet; the next one gets today's.
   await press('添加一期')
   await press('删除第 1 行')
   openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
@@ -271,7 +271,7 @@ test('files that wait for a new policy go with it, and one that fails is named',
   await press('上传附件')
   await press('上传附件')
   let uploads = 0
-  // The answer to the first one is lost.
+  // The response to the first upload is lost.
   network.fault = (path, method) =>
     path.endsWith('/attachments') && method === 'POST' ? (++uploads === 2 ? 'refused' : 'lost') : undefined
   await press('保存')

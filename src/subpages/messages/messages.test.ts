@@ -17,7 +17,7 @@ let page: VueWrapper
 
 const rows = () => page.findAll('.message-row')
 
-/** A user who owes something to many, all due today. */
+/** A user with many debts that are all due today. */
 beforeEach(async () => {
   expectConsole('[/notifications/]')
   await openApp(today)

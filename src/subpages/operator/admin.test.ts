@@ -52,7 +52,7 @@ test('a task runs once, and only what has ended is told as done', async () => {
   await press('重算持仓')
   openLayers.dialogs[0]!.close({ confirm: false, content: '' })
   await settle()
-  // Nothing holds the next one up.
+  // The next task can be started at once.
   await press('重算持仓')
   network.fault = (path) => (path.endsWith('/execution-status') ? 'held' : undefined)
   openLayers.dialogs[0]!.close({ confirm: true, content: '' })
@@ -64,7 +64,7 @@ test('a task runs once, and only what has ended is told as done', async () => {
   await settle(2500)
   expect(said()).toBe('执行成功')
 
-  // The earlier run ended well; of this one nobody knows.
+  // The result of the earlier run isn't shown for this one, whose result is unknown.
   network.fault = (path) => (path.endsWith('/execution-status') ? 'refused' : undefined)
   await press('重算持仓')
   openLayers.dialogs[0]!.close({ confirm: true, content: '' })
@@ -161,7 +161,7 @@ test('a version whose answer was lost gives way to the one that is saved instead
   fill('[aria-label="版本名称"] input', '9.9.1')
   await press('保存')
   await settle(2000)
-  // Its build is there already: the lost one's.
+  // The build number exists already, because the version with the lost response was stored.
   openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
   await replaceLostEntry()
   const { items } = await call(getAdminVersions, { page: 1, page_size: 20 })

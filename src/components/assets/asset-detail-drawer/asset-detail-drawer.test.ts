@@ -88,7 +88,7 @@ test('what cannot be read is told with a retry, and never looks like nothing', a
   await settle()
   expect(document.body.textContent).not.toContain('起息日至今日累计')
   await badDays('')
-  // The one that is tried again brings the other along.
+  // Retrying one query also retries the other.
   await press('本金变动未能读取')
   await settle()
   expect(document.body.textContent).toMatch(/起息日至今日累计 \+22\.00/)

@@ -61,7 +61,7 @@ test('a fund that can’t be linked leaves the former choice in force', async ()
 
 test('the link of one holding never shows with another, nor an old answer after a new choice', async () => {
   const modes: Record<string, string> = { a: 'cash', b: 'asset' }
-  /** Answers on their way, as the links stood when they were asked for. */
+  /** Pending responses, each with the links at the time of its request. */
   const reads: (() => void)[] = []
   const release = async () => {
     reads.splice(0).forEach((go) => go())

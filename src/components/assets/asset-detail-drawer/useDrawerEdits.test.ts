@@ -23,10 +23,10 @@ const fund = {
 } as Asset
 const deposit = { id: 'd', portfolio_id: 'p', name: '定期', is_custom: true } as Asset
 
-/** What the backend holds, and the writes that it got. */
+/** The backend's records and the writes that it has received. */
 let stored: Record<string, Asset>
 let sent: { path: string; body: Partial<Asset> }[]
-/** Holds back or refuses the answer to a write. */
+/** The response to a write, which may be delayed or refused. */
 let answer: () => Response | Promise<Response>
 
 beforeEach(() => {
@@ -132,7 +132,7 @@ test('attributes: an older name is no change, a class brings its risk only to a 
   expect(sent.pop()?.body).toEqual({ custom_asset_category: '现金类' })
   expect(listed.item.value).toMatchObject({ custom_asset_category: '现金类', custom_risk_level: '中风险' })
 
-  // "未设置" is nothing of the user's own: the system's class holds again, and shows at once.
+  // "未设置" removes the user's choice, so that the catalogue's class is shown at once.
   let finish = () => {}
   answer = () => new Promise((resolve) => (finish = () => resolve(new Response('{}'))))
   const unset = listed.edits.changeAttribute('asset_category', '')

@@ -14,9 +14,9 @@ let page: VueWrapper
 let editor: ReturnType<typeof useCustomAssetForm>
 let rate: number | undefined
 let sent: Record<string, unknown>[]
-/** Stores, but the answer is lost. */
+/** The backend stores the write, but its response is lost. */
 let losesAnswers: boolean
-/** The lists of what is held can't be had. */
+/** Requests for the list of holdings fail. */
 let hidesBooks: boolean
 
 const host = defineComponent({

@@ -8,7 +8,7 @@ import { useUserStore } from '@/stores/user'
 import ChartView from './chart-view.vue'
 import type { ChartItem } from './sectors'
 
-/** A canvas that draws nothing. */
+/** A stub of the canvas. */
 const canvas = {
   load: vi.fn(),
   create: vi.fn(),
@@ -43,7 +43,7 @@ async function answer() {
   return chart
 }
 
-/** Everything is in sight. */
+/** Reports every element as visible. */
 class SightStub {
   constructor(private tell: (entries: { isIntersecting: boolean }[]) => void) {}
   observe() {

@@ -8,7 +8,7 @@ import HelpMark from './help-mark.vue'
 test('a help mark that tells in a sheet of its own takes the margins of where it stands, too', async () => {
   const help = { title: '收益口径', lines: ['按**净值**计算'] }
   const Title = defineComponent({
-    // What the styles of one component reach.
+    // The attribute of the parent's scoped styles.
     __scopeId: 'data-v-title',
     render: () => h(HelpMark, { about: '收益', help }),
   })

@@ -8,7 +8,7 @@ import LayoutHold from './layout-hold.vue'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** A page with a card that isn't known yet above one that is read, which lies at a height. */
+/** Opens a page with a waiting card above another one, whose top is at the given height. */
 function open(top: number) {
   const life = createPageLifecycle(1, { path: 'test', title: '', load: async () => ({}) }, {})
   const waiting = shallowRef(true)

@@ -42,7 +42,7 @@ test('pieces come without a scroll until they fill the screen', async () => {
     },
   })
   await vi.waitFor(() => expect(rows()).toBe(60))
-  // By the second frame it has looked whether there is room for more, which would be asked for and come.
+  // By the second frame, the component has checked whether the screen is full.
   for (let frame = 0; frame < 2; frame++) await new Promise<void>((resolve) => void afterFrame(resolve))
   await flushPromises()
   expect(rows()).toBe(60)

@@ -8,7 +8,7 @@ import { expectConsole } from '../../../../tests/expectConsole'
 import SettingSwitchList from './setting-switch-list.vue'
 import { readStoredSwitch, type SettingSwitch } from './settingSwitch'
 
-/** What the server keeps, by setting; nothing when it can't be read. */
+/** The settings in the backend; undefined if requests fail. */
 let stored: Record<string, unknown> | undefined
 let saveStatus: number
 let saved: unknown[]

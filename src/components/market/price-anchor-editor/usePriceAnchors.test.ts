@@ -12,14 +12,14 @@ import { usePriceAnchors } from './usePriceAnchors'
 
 let editor: ReturnType<typeof usePriceAnchors>
 let leave: () => void
-/** What is stored for each holding. */
+/** The stored target prices by holding. */
 let stored: Record<string, PriceAnchor[]>
 let refusesSell: boolean
 let slow: Promise<void>
 let slowPrice: Promise<void>
 let slowWrite: Promise<void>
 let refreshed: Partial<PriceRefreshResult>
-/** What was sent to change an anchor. */
+/** The received changes to target prices. */
 let changes: object[]
 let quoted: Partial<Asset>
 
@@ -162,7 +162,7 @@ test('only what was changed is sent, so that a price with more decimals than are
   editor.open(item('first'))
   await settle()
   editor.type('buy', { notify: true })
-  // Another phone waits for another price.
+  // Another device has changed the target price.
   stored.first[1]!.anchor_price = 11
   editor.type('sell', { remark: '减仓' })
   await editor.sheet.save()

@@ -40,7 +40,7 @@ test('a fee that can’t be read is refused; preferences that could not be read 
   picker.value?.open()
   await flushPromises()
 
-  // A fee that can't be read is no fee of 0.
+  // An invalid fee mustn't count as 0.
   const commission = document.querySelector<HTMLInputElement>('.entry input')!
   commission.value = '1,2345'
   commission.dispatchEvent(new Event('input'))

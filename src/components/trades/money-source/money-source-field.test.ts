@@ -14,7 +14,7 @@ const fund = { id: 'fund', portfolio_id: 'p', original_currency: 'CNY', linked_a
 const account = { id: 'purse', currency: 'CNY', enabled: true, balance: 500 }
 
 let isUp = true
-/** Holds the list of holdings back. */
+/** Delays the response with the holdings. */
 let gate: Promise<void> | undefined
 const trade = shallowRef<Partial<typeof fund>>(fund)
 let money: ReturnType<typeof useMoneySource>
@@ -79,7 +79,7 @@ test('what is proposed stands there until the user chooses, also when its name c
     expect.stringContaining('现金账户'),
   ])
 
-  // The other holding has no default, and money of its currency isn't linked.
+  // The other holding has no default, and no account in its currency is linked.
   trade.value = { ...fund, original_currency: 'USD', linked_asset_id: undefined }
   await flushPromises()
   expect(money.source.value).toEqual({ kind: 'unset' })

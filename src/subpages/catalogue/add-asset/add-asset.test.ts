@@ -14,7 +14,7 @@ let portfolio: string
 
 beforeEach(async () => {
   await openApp('2026-03-04')
-  // Who can't send twice without harm has to look into the books.
+  // Without idempotency keys, the app must search for the holding before a retry.
   network.supportsKeys = false
   await call(createPortfolio, { body: { name: '教育' } })
   portfolio = (await call(createPortfolio, { body: { name: '养老' } })).id
@@ -98,7 +98,7 @@ test('a look-up never replaces what was typed', async () => {
   expect([valueOf('价格/净值'), valueOf('持有金额')]).toEqual(['2', '200.00'])
   expect(row('价格/净值').text()).toContain('行情价')
 
-  // Only who asks for the market's price gets it, unless they type meanwhile.
+  // Refreshing replaces the typed price, unless the user types meanwhile.
   await press('刷新行情')
   await type('价格/净值', '3')
   await deliverResponses()
@@ -136,7 +136,7 @@ test('a holding whose answer was lost is found in the books, and not added again
   expect([openLayers.toast?.title, (await holdings()).length]).toEqual(['添加成功', 1])
   page.unmount()
 
-  // Another one just like it, while the books can't be looked into either.
+  // Adds the same asset again while the list of holdings can't be loaded.
   await open('AU9999')
   await press('首次买入交易')
   await type('买入克数', '10')

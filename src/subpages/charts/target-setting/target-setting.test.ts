@@ -22,7 +22,7 @@ test('targets of a chart that is only tried out say so when nobody keeps them', 
   page = await openPage(`subpages/analysis/target-setting/target-setting?${query}`, TargetSetting)
   await settle()
   await page.get('li input').setValue('60')
-  // The chart on the whole screen shows them, and keeps nothing.
+  // The full-screen chart shows the targets, but doesn't save them.
   const stop = onEvent('target-setting:save', () => false)
   await press('保存')
   expect(openLayers.dialogs.at(-1)).toMatchObject({ content: expect.stringContaining('目标没有保存') })

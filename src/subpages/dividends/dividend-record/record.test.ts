@@ -35,7 +35,7 @@ const sum = (amounts: number[]) =>
     2,
   )
 
-/** Bought in April: a bank, a share through Hong Kong Connect, a fund that reinvests, and a share to be sold. */
+/** Buys in April: a bank, a stock through Hong Kong Connect, a fund that reinvests, and a stock to be sold. */
 async function buyHoldings() {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '家' } })
   await call(updateCashSettings, { body: { link_mode: 'auto' } })
@@ -68,10 +68,10 @@ async function record(form: Omit<TransactionForm, 'source'>) {
   await call(createTransaction, { body: buildTransactionPayload({ ...form, source }) })
 }
 
-/** Of the dividend through Hong Kong Connect, in CNY and after tax. */
+/** The dividend through Hong Kong Connect, in CNY and after tax. */
 const connectReceived = 400
 
-/** Every missed dividend, as the button beside it hands it to the form. */
+/** Records each missed dividend with the data that its button passes to the form. */
 async function recordMissed(reinvested: Asset) {
   for (const event of (await call(getDividendBrief)).unrecorded) {
     for (const share of event.sub_holdings.filter((each) => !each.has_recorded)) {
@@ -94,7 +94,7 @@ async function recordMissed(reinvested: Asset) {
   }
 }
 
-/** Each transaction as it is kept, the money, and what every screen says the year brought. */
+/** All transactions, balances, and the year's dividends on every page. */
 async function books(fund: Asset) {
   const { this_year_earned: overview, asset_ranking } = await call(getDividendAnalysis)
   const calendar = await call(getDividendCalendar, { view_type: 'month', year: 2026 })
@@ -149,7 +149,7 @@ test.each(['by hand', 'by themselves'])('dividends recorded %s outlast their edi
     const amounts = { originalAmount: 200, dividendActualAmount: 180 }
     return record({ asset: bank, type: 'dividend', dividendType: 'cash', date, ...amounts })
   }
-  // Both before the regular dividend is paid.
+  // Both dates are before the regular dividend is paid.
   const days = [
     { day: shiftDays(ofSold.ex_date, 1), act: sellOut },
     { day: shiftDays(ofBank.ex_date, 3), act: recordSpecial },
@@ -182,7 +182,7 @@ test.each(['by hand', 'by themselves'])('dividends recorded %s outlast their edi
     for (const editor of buttons.filter((button) => button.textContent?.trim() === '编辑')) {
       editor.click()
       await settle(1000)
-      // A note changes nothing either.
+      // Changing the remark doesn't change any figure either.
       if (id === bank.id) await page.get('input[placeholder="可选"]').setValue('年报')
       await press('确认')
       await settle(1000)

@@ -18,7 +18,7 @@ const save = async () => {
   return openLayers.toast?.title
 }
 
-/** A portfolio with one share, watched for a fall with a reminder. */
+/** Creates a portfolio with one stock and a target price to buy at, with notification. */
 async function hold(name: string, system_asset_id: string) {
   const portfolio_id = (await call(createPortfolio, { body: { name } })).id
   const share = { system_asset_id, name, code: '', type: 'stock', is_custom: false as const, quantity: 100 }
@@ -76,7 +76,7 @@ test('one save stores what was typed for every portfolio, and the next one write
     ['309011', 4],
     ['609101', 3],
   ])
-  // Another phone sets both anew.
+  // Another device changes both target prices.
   await change('309011', 5)
   await change('609101', 6)
   expect(page.find('li input').element).toMatchObject({ value: '5' })

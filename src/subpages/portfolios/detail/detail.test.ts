@@ -25,9 +25,9 @@ let backend: LocalBackend
 let page: VueWrapper | undefined
 let id: string
 let car: string
-/** What the network does to a call before the backend hears of it. */
+/** Whether a request fails before it reaches the backend. */
 let fails: (request: Request) => boolean
-/** Answers wait for this after the backend gave them. */
+/** Delays all responses. */
 let slow: Promise<void>
 
 const isWrite = ({ method }: Request) => method !== 'GET'
@@ -76,7 +76,7 @@ const comeBack = async () => {
   topPage.value?.lifecycle.show()
   await settle()
 }
-/** Holds the answers of all calls from now on, until what it returns is called. */
+/** Delays all responses until the returned function is called. */
 function hold() {
   let release = () => {}
   slow = new Promise((resolve) => (release = resolve))
@@ -260,7 +260,7 @@ test('a portfolio that does not exist says so', async () => {
 test('the last visit shows at once, as long as totals are read in the same currency', async () => {
   await open()
   page?.unmount()
-  // By another device: what this one writes takes its own copies along.
+  // Deleted by another device, because the app removes its stored copies after its own writes.
   await request({ url: `/assets/${car}`, method: 'DELETE' })
   clearQueryCache()
   const answer = hold()

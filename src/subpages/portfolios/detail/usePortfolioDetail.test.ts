@@ -11,14 +11,14 @@ import { onPage } from '../../../../tests/onPage'
 import { usePortfolioDetail } from './usePortfolioDetail'
 
 let page: ReturnType<typeof open>
-/** How often the holdings were asked for, and how often their portfolio. */
+/** The number of requests for the holdings and for the portfolio. */
 let loads: number
 let records: number
 let status: ProfitStatus
 let price: number
-/** Seconds that each answer takes. */
+/** Seconds until a response arrives. */
 let delay: number
-/** Seconds that the portfolio's own record takes after it was read. */
+/** Additional seconds for the response with the portfolio. */
 let recordDelay: number
 
 const open = () =>
@@ -78,14 +78,14 @@ test('it looks again while the backend computes, and not once longer than needed
   status = 'estimated'
   await pass(20)
   expect([loads, holding()?.cost_price_status]).toEqual([5, 'estimated'])
-  // The fifth total was told before the holdings were done, so there is a sixth.
+  // The fifth response was sent before the recalculation had ended, so there is a sixth.
   expect([records, page.result.portfolio.data.value?.total_amount]).toEqual([6, 6])
 })
 
 test('a total told before the end is asked for again, however late it comes', async () => {
   recordDelay = 2.5
   await pass(3)
-  // The second total is on its way, and arrives after the holdings are done.
+  // The second response is in flight, and arrives after the recalculation has ended.
   recordDelay = 0
   status = 'estimated'
   await pass(20)
@@ -118,7 +118,7 @@ test('a fresh price outlives a list that was asked for before it', async () => {
   const older = page.result.holdings.reload()
   await page.result.refresh()
   expect(openLayers.toast?.title).toBe('已刷新')
-  // Never a new amount beside an old one.
+  // Price and amount always belong to the same response.
   expect(holding()).toMatchObject({ price: 1, amount: 100, original_amount: 100 })
   await pass(1)
   await older

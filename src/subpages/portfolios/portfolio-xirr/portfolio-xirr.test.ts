@@ -11,10 +11,10 @@ import PortfolioXirr from './portfolio-xirr.vue'
 
 let page: VueWrapper
 let config: Partial<PortfolioXirrConfig> | undefined
-/** Answers wait for this. */
+/** Delays all responses. */
 let slow: Promise<void>
 let go: () => void
-/** What the service says to a save: nothing against it, or why not. */
+/** Why the backend refuses to save; undefined if it doesn't. */
 let refusal: string | undefined
 let saved: boolean[]
 
@@ -38,7 +38,7 @@ beforeEach(async () => {
     return Response.json({})
   })
   page = await openPage('subpages/portfolio/portfolio-xirr/portfolio-xirr?portfolioId=p', PortfolioXirr)
-  // A toast stays until it was read, however busy the machine is.
+  // With fake timers, toasts stay visible even if the machine is slow.
   vi.useFakeTimers({ toFake: ['setTimeout'] })
 })
 afterEach(() => {

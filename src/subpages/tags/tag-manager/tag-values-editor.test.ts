@@ -33,7 +33,7 @@ test('values that two phones add stand side by side, and one whose answer was lo
   await settle(1000)
   await press('编辑用途的标签值')
   await add('短期')
-  // On the other phone, of which this one hears nothing:
+  // On another device, about which this one isn't notified:
   const values = sent([long!.id, '长线'], [null, '备用'])
   await request({ url: `/tags/types/${id}/batch-values`, method: 'POST', data: { values } })
   await loseResponse('/batch-values', () => press('保存'))

@@ -32,7 +32,7 @@ afterEach(() => {
   backend.end()
 })
 
-/** A holding of 100 units, bought on one day. */
+/** Creates a holding of 100 units with one purchase. */
 async function hold(code: string, change: object = {}): Promise<Asset> {
   const { id } = await call(createPortfolio, { body: { name: '养老' } })
   const [instrument] = await call(searchInstruments, { keyword: code })

@@ -16,7 +16,7 @@ import RecordCustom from './record-custom.vue'
 
 let page: VueWrapper
 let deposit: Asset
-/** The holding doesn't know the rate of its currency either. */
+/** Removes the exchange rate from the holding, too. */
 let hidesRate: boolean
 let previewed: { amount: number; original_amount: number; exchange_rate: number }[]
 
@@ -149,7 +149,7 @@ test('a correction of a value that changed meanwhile is looked at again', async 
   await pressAndSettle('预览')
   const move = { asset_id: deposit.id, portfolio_id: deposit.portfolio_id, type: 'buy', date: '2026-03-04' }
   const figures = { amount: 1000, original_amount: 1000, quantity: 0, fee: 0, exchange_rate: 1 }
-  // From another device: nothing here hears of it.
+  // From another device, about which this page isn't notified.
   await answer(
     new Request('http://127.0.0.1:8000/api/v1/transactions/', {
       method: 'POST',

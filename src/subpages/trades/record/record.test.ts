@@ -125,7 +125,7 @@ test('the second identical entry is asked about, and told while it is typed', as
   await press('今日')
   await settle(1000)
   expect([page.text().includes('账本已有'), openLayers.dialogs]).toEqual([false, []])
-  // Back to the day that makes it one: asked at once, and the form stays as it is.
+  // With this date the transaction is a duplicate again: the app asks at once and keeps the form.
   await press('03-03')
   await settle()
   expect(openLayers.dialogs.map(({ title }) => title)).toEqual(['这笔可能已经记过'])
@@ -175,7 +175,7 @@ test('holding and balance follow what happened elsewhere, and typed texts stay',
   await settle(1000)
   expect(page.text()).toMatch(/持有 1,000\.00 份/)
   expect(page.text()).toContain('余额 ¥0.00')
-  // Looking opens no account; choosing it does.
+  // Opening the list creates no account; choosing it does.
   expect(await call(getCashAccounts, {})).toEqual([])
   await press('现金账户')
   await press('默认')
@@ -196,7 +196,7 @@ test('holding and balance follow what happened elsewhere, and typed texts stay',
   await press('预览')
   expect(openLayers.dialogs.at(-1)?.title).toBe('卖出份额超出持有')
 
-  // An expired sign-in leads back to the form as it was.
+  // After the session has expired and the user has signed in again, the form is unchanged.
   const { userInfo, token } = useUserStore()
   useUserStore().expire()
   await settle()

@@ -7,7 +7,7 @@ import type { ChartContext } from './context'
 
 type Text = (entry: unknown) => string
 
-/** The members of an option object that these tests read. */
+/** The parts of the option object that these tests read. */
 interface Drawn {
   grid: Record<string, unknown>
   tooltip: Record<string, unknown> & { formatter: Text }
