@@ -54,7 +54,7 @@ async function signIn(identity: string): Promise<string> {
   return String(answer.body.access_token)
 }
 
-test('a code signs in once, wears out after five tries or five minutes, and is resent once a minute', async () => {
+test('a code works once, expires after five attempts or five minutes, and can be requested once per minute', async () => {
   const enter = (code: string) => ask('POST', '/auth/login/otp', { identity: phone, code })
   const code = await newCode(phone)
   expect(await ask('POST', '/otp/send', { receiver: phone, purpose: 'login' })).toMatchObject({ status: 429 })
@@ -81,7 +81,7 @@ test('a code signs in once, wears out after five tries or five minutes, and is r
   expect(again.body).toMatchObject({ is_new_user: false, user: first.body.user })
 })
 
-test('a password is set with a code, signs in alone, and neither it nor a token is readable in the data', async () => {
+test('a password is set with a code and signs in; neither it nor a token is readable in the database', async () => {
   const token = await signIn(phone)
   const enter = (identity: string, password: string) =>
     ask('POST', '/auth/login/password', { identity, password })
@@ -103,7 +103,7 @@ test('a password is set with a code, signs in alone, and neither it nor a token 
   expect(kept.join('')).not.toContain(token)
 })
 
-test('only the simulated phone signs in through a provider, and its e-mail address opens no account', async () => {
+test('only the simulated phone signs in through a provider, whose email address opens no account', async () => {
   const apple = { identity_token: 'simulated-apple-identity-1', email: 'someone@example.com' }
   const fullName = JSON.stringify({ familyName: '林', givenName: '小满' })
   const first = await ask('POST', '/auth/login/apple', { ...apple, full_name: fullName })
@@ -114,7 +114,7 @@ test('only the simulated phone signs in through a provider, and its e-mail addre
   expect((await ask('POST', '/auth/login/wechat', { code: '081abc' })).status).toBe(400)
 })
 
-test('each user has settings of their own, which keep their type until they are emptied', async () => {
+test('each user has their own settings, which keep their type until they are cleared', async () => {
   const ann = await signIn(phone)
   const ben = await signIn('ben@example.com')
   const settings = { hidden: false, goal: 0, order: ['a', 'b'], currency: 'USD' }
@@ -127,7 +127,7 @@ test('each user has settings of their own, which keep their type until they are 
   expect((await ask('GET', '/settings/hidden', undefined, ben)).body.value).toBeNull()
 })
 
-test('refusals say what is wrong in the one error form, and change nothing', async () => {
+test('refused requests return a reason in the common format and change nothing', async () => {
   const ann = await signIn(phone)
   const ben = await signIn('ben@example.com')
   const { id } = (await ask('GET', '/auth/me', undefined, ann)).body as { id: string }
@@ -165,7 +165,7 @@ test('refusals say what is wrong in the one error form, and change nothing', asy
   expect(count.body.data).toEqual({ total_unread: 1, important_unread: 1 })
 })
 
-test('a call that is still on its way when the service ends changes nothing, and is no fault', async () => {
+test("a request in flight when the backend stops changes nothing and isn't reported as an error", async () => {
   const token = await signIn(phone)
   const told = { nick_name: '晚到' }
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -190,7 +190,7 @@ test('a call that is still on its way when the service ends changes nothing, and
   expect((await ask('GET', '/auth/me', undefined, token)).body).not.toMatchObject(told)
 })
 
-test('a picture goes to the address of its ticket once, and then belongs to a feedback', async () => {
+test('a picture can be uploaded once to its URL, and then belongs to a feedback', async () => {
   const token = await signIn(phone)
   const ticket = await ask('POST', '/feedback/cos-upload-token?file_ext=png', undefined, token)
   const { key, upload_url, form_data } = ticket.body.data as Record<string, string>
@@ -206,7 +206,7 @@ test('a picture goes to the address of its ticket once, and then belongs to a fe
   expect((await send()).status).toBe(200)
 })
 
-test('a browser keeps no answer, neither books nor pictures', async () => {
+test("browsers don't cache responses, neither data nor pictures", async () => {
   const token = await signIn(phone)
   const { body } = await ask('POST', '/feedback/cos-upload-token?file_ext=png', undefined, token)
   const { key } = body.data as { key: string }
@@ -222,7 +222,7 @@ test('a browser keeps no answer, neither books nor pictures', async () => {
   }
 })
 
-test('an answer that goes beyond this machine is made smaller on its way', async () => {
+test('compresses responses to other machines', async () => {
   const token = await signIn(phone)
   const read = async (more: Record<string, string>) => {
     const headers = { Authorization: `Bearer ${token}`, 'Accept-Encoding': 'gzip', ...more }
@@ -235,14 +235,14 @@ test('an answer that goes beyond this machine is made smaller on its way', async
   expect(small).toBeLessThan(whole / 2)
 })
 
-test('more than any file that is taken is refused before it is read', async () => {
+test('refuses a body that is larger than any accepted file without reading it', async () => {
   const headers = { 'Content-Length': String(300_000_000) }
   const upload = new Request('http://127.0.0.1/api/v1/uploads', { method: 'POST', headers, body: 'begun' })
   expect((await backend.fetch(upload)).status).toBe(413)
   expect(upload.bodyUsed).toBe(false)
 })
 
-test('on a bad day chosen paths fail or break off, until the rules are emptied', async () => {
+test('simulates slow, failing and aborted requests for chosen paths until the rules are removed', async () => {
   const setRules = (rules: string) => ask('POST', '/local/bad-days', { rules })
   await setRules('fail 503 /versions/, drop /daily-quote/')
   expect((await ask('GET', '/versions/check?build=1')).status).toBe(503)
@@ -254,7 +254,7 @@ test('on a bad day chosen paths fail or break off, until the rules are emptied',
   expect((await ask('GET', '/daily-quote/entry')).body).toEqual({ visible: true })
 })
 
-test('the built app answers every path that names no file, and only hashed files are kept for good', async () => {
+test('serves the app for every path without a file, and only lets hashed files be cached for good', async () => {
   mkdirSync(join(folder, 'dist/assets'), { recursive: true })
   writeFileSync(join(folder, 'dist/index.html'), '<p>app</p>')
   writeFileSync(join(folder, 'dist/assets/main-1a2b.js'), 'run()')
@@ -292,7 +292,7 @@ function restart() {
   backend = createBackend({ file, isTest: true, log: (line) => lines.push(line) })
 }
 
-test('a write under a key happens once, also after a restart, until the key is a week old', async () => {
+test('handles a write with an idempotency key once, also after a restart, for a week', async () => {
   const ann = await signIn(phone)
   const ben = await signIn('ben@example.com')
   const create = (token: string, key = 'k-1') => write('POST', '/portfolios/', key, { name: '养老' }, token)
@@ -323,7 +323,7 @@ test('a write under a key happens once, also after a restart, until the key is a
   expect(await names(ann)).toEqual(['旅行', '养老'])
 })
 
-test('a key takes no second content and keeps no refusal, and a question needs none', async () => {
+test("refuses a key with other content, doesn't store refusals, and needs no key to read", async () => {
   const token = await signIn(phone)
   const create = (name: string, key = 'k-1') => write('POST', '/portfolios/', key, { name }, token)
   expect(await create('')).toMatchObject({ status: 422, kept: 'kept' })
@@ -343,7 +343,7 @@ test('a key takes no second content and keeps no refusal, and a question needs n
   expect([(await search('a')).status, (await search('b')).status]).toEqual([200, 200])
 })
 
-test('only pages of the own address are answered, whatever its port', async () => {
+test('only accepts requests from pages on its own host, with any port', async () => {
   const look = async (address: string, headers: Record<string, string> = {}) =>
     (await backend.fetch(new Request(`${address}/api/v1/versions/check?build=1`, { headers }))).status
   const own = ['http://127.0.0.1:8000', 'http://localhost:5173', 'http://[::1]:8000']
@@ -360,7 +360,7 @@ test('only pages of the own address are answered, whatever its port', async () =
   expect(await look('http://rebound.example:8000')).toBe(403)
 })
 
-test('ten wrong passwords make the next try wait, for an unknown number as well', async () => {
+test('delays sign-in after ten wrong passwords, also for an unknown number', async () => {
   const token = await signIn(phone)
   const body = { identity: phone, password: 'correct horse', code: await newCode(phone, 'bind') }
   await ask('POST', '/auth/password/set', body, token)
@@ -375,7 +375,7 @@ test('ten wrong passwords make the next try wait, for an unknown number as well'
   expect(await enter(phone, 'correct horse')).toBe(200)
 })
 
-test('a receiver has twenty wrong codes a day, however many codes are sent', async () => {
+test('accepts twenty wrong codes per receiver and day, regardless of the number of codes', async () => {
   const enter = (code: string) => ask('POST', '/auth/login/otp', { identity: phone, code })
   for (let minute = 0; minute < 4; minute++) {
     vi.setSystemTime(`2026-03-02T05:0${minute}:00Z`)
@@ -393,7 +393,7 @@ test('a receiver has twenty wrong codes a day, however many codes are sent', asy
   expect((await enter(await newCode(phone))).status).toBe(200)
 })
 
-test('whoever guesses at a number locks nobody out on a phone of their own', async () => {
+test("wrong codes by others don't lock users out on their own phone", async () => {
   const from = async (install: string, path: string, data: object) => {
     const headers = { 'X-Install-Id': install }
     const url = `http://127.0.0.1/api/v1${path}`
@@ -415,7 +415,7 @@ test('whoever guesses at a number locks nobody out on a phone of their own', asy
   expect([await enter('strange', lastCode()), await enter('own', lastCode())]).toEqual([429, 200])
 })
 
-test('a password, the first one too, and a new number sign out everywhere else', async () => {
+test('setting a password or changing the number signs out all other devices', async () => {
   const here = await signIn(phone)
   vi.setSystemTime('2026-03-02T04:02:00Z')
   let elsewhere = await signIn(phone)
@@ -441,7 +441,7 @@ test('a password, the first one too, and a new number sign out everywhere else',
   expect(await sessions()).toEqual([200, 401, 200])
 })
 
-test('who gave up the number that runs the service took the right along, also after a restart', async () => {
+test("changing the operator's number also removes the operator's rights, also after a restart", async () => {
   const begin = () => {
     backend.close()
     const log = (line: string) => lines.push(line)
@@ -456,7 +456,7 @@ test('who gave up the number that runs the service took the right along, also af
   expect([await roleOf(operator), await roleOf(await signIn(operatorPhone))]).toEqual(['admin', 'user'])
 })
 
-test('a file serves one backend at a time, and the second says which process has it', () => {
+test('only one backend can open the database; another one reports its process id', () => {
   expect(() => createBackend({ file })).toThrow(
     `${file} is in use: Velmora already runs as process ${process.pid}.`,
   )
@@ -464,7 +464,7 @@ test('a file serves one backend at a time, and the second says which process has
   expect(() => createBackend({ file })).toThrow('is in use')
 })
 
-test('a file with a record that can no longer be read is named at the start', () => {
+test('reports the file at startup if it contains an unreadable record', () => {
   const damaged = join(folder, 'damaged.db')
   const store = openStore(damaged)
   store.put('feedback', 'ann', 'a', {})
@@ -475,7 +475,7 @@ test('a file with a record that can no longer be read is named at the start', ()
   expect(() => createBackend({ file: damaged })).toThrow(`${damaged} is damaged or no data file of Velmora.`)
 })
 
-test('the books can be read on a new day also while their file takes nothing more', async () => {
+test('the ledger can be read on a new day even if the file is read-only', async () => {
   const token = await signIn(phone)
   await ask('POST', '/portfolios/', { name: '养老' }, token)
   const data = new Database(file)
@@ -489,7 +489,7 @@ test('the books can be read on a new day also while their file takes nothing mor
   })
 })
 
-test('bad days come over HTTP in tests alone', async () => {
+test('failures can only be simulated through HTTP in tests', async () => {
   const real = createBackend({ file: ':memory:' })
   const rules = { method: 'POST', body: '{"rules": "fail 503 /"}' }
   expect((await real.fetch(new Request('http://127.0.0.1/api/v1/local/bad-days', rules))).status).toBe(404)
@@ -497,7 +497,7 @@ test('bad days come over HTTP in tests alone', async () => {
   real.close()
 })
 
-test('on a bad day an answer is lost after the work, for good or for one call', async () => {
+test('simulates a response that is lost after the write, always or once', async () => {
   const token = await signIn(phone)
   const setRules = (rules: string) => ask('POST', '/local/bad-days', { rules })
   const create = (key: string) => write('POST', '/portfolios/', key, { name: key }, token)

@@ -19,7 +19,7 @@ const bindPhone = (phone: string, more: object = {}, expected = 200) =>
   ask('POST', '/auth/bind/phone', { phone, code, ...more }, expected)
 const total = async () => (await ask<{ totalAssets: number }>('GET', '/assets/home-stats')).totalAssets
 
-test('another’s number is told of only after its code, which then brings their whole ledger along', async () => {
+test('reveals that a number belongs to another account only after its code, and can then merge both ledgers', async () => {
   // Two debts are due tomorrow.
   openBackend({ sampleAccount: true, today: '2026-12-19' })
   await signIn(samplePhone)
@@ -59,7 +59,7 @@ test('another’s number is told of only after its code, which then brings their
   expect((await me()).id).not.toBe(id)
 })
 
-test('what both accounts had stands once, and feedback goes on with who is left', async () => {
+test('merges equal records of both accounts, and keeps the feedback', async () => {
   openBackend({ sampleAccount: true, today: '2026-12-22' })
   const other = '13900000002'
   const begin = async (phone: string) => {
@@ -87,7 +87,7 @@ test('what both accounts had stands once, and feedback goes on with who is left'
   })
 })
 
-test('who had the number before gets into nobody’s ledger by a password, an address or a provider', async () => {
+test("the previous owner of a number can't sign in to any ledger with a password, address or provider", async () => {
   openBackend()
   const number = '13900000002'
   const theirEmail = 'ben@example.com'
@@ -120,7 +120,7 @@ test('who had the number before gets into nobody’s ledger by a password, an ad
   expect((await me()).id).toBe(id)
 })
 
-test('one’s own number is no conflict, and no strategy harms the account that has it', async () => {
+test("binding one's own number is no conflict, and no strategy changes the account", async () => {
   openBackend()
   await signIn(own)
   await ask('POST', '/portfolios/', { name: '养老' })
@@ -128,7 +128,7 @@ test('one’s own number is no conflict, and no strategy harms the account that 
   expect(await ask('GET', '/portfolios/')).toHaveLength(1)
 })
 
-test('an account that is overwritten is gone, and its sessions with it', async () => {
+test('overwriting an account deletes it and its sessions', async () => {
   openBackend()
   const email = 'ann@example.com'
   await signIn(email)
@@ -139,7 +139,7 @@ test('an account that is overwritten is gone, and its sessions with it', async (
   expect([await me(), await ask('GET', '/portfolios/')]).toMatchObject([{ phone: own, email }, []])
 })
 
-test('the account decides how its deletion is proven, and leaves nothing', async () => {
+test('the account determines how its deletion is confirmed, and deletion removes all data', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-gone-'))
   const file = join(folder, 'app.db')
   openBackend({ file })

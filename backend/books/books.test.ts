@@ -18,7 +18,7 @@ beforeAll(() => {
 })
 afterAll(closeBackend)
 
-test('home, portfolio list, portfolio and holdings of the sample household agree to the cent', async () => {
+test('home, portfolio list, portfolio and holdings of the sample account agree to the cent', async () => {
   await signIn('13800138000')
   for (const currency of ['CNY', 'USD']) {
     await ask('POST', '/settings/', { key: 'display_main_currency', value: currency })
@@ -60,7 +60,7 @@ test('home, portfolio list, portfolio and holdings of the sample household agree
   }
 })
 
-test('a holding has one name in all that lists it, the one that the user prefers', async () => {
+test("a holding has the user's preferred name in all lists", async () => {
   await signIn('13800138000')
   const [share] = (await ask<Asset[]>('GET', '/assets/')).filter(({ display_name }) => display_name)
   const { id, portfolio_id, display_name, name } = share!
@@ -126,7 +126,7 @@ beforeEach(async () => {
   holder = await openAccount(`1390000${String(1000 + ++phones)}`)
 })
 
-test('a preview says exactly what the write then does', async () => {
+test('a preview shows exactly what is then saved', async () => {
   const { fund, share, deposit } = holder
   const rate = 7.05
   const payloads = [
@@ -162,7 +162,7 @@ test('a preview says exactly what the write then does', async () => {
   expect(closed).toMatchObject({ is_cleared: true, cleared_date: '2026-02-26', amount: 0 })
 })
 
-test('money that funds a trade leaves its source, and the duplicate is noticed', async () => {
+test('a transaction takes its money from the payment account, and a duplicate is detected', async () => {
   const { fund, deposit } = holder
   const [account] = await ask<{ id: string }[]>('GET', '/cash/accounts?ensure=true&currency=CNY')
   const bought = trade(fund, { quantity: 100, original_amount: 151, original_fee: 1 })
@@ -199,7 +199,7 @@ test('money that funds a trade leaves its source, and the duplicate is noticed',
   expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 4649 })
 })
 
-test('changing or deleting a trade takes its other half and its cash along', async () => {
+test('changing or deleting a transaction also changes its counterpart and cash entry', async () => {
   const { fund, deposit } = holder
   const bought = trade(fund, { quantity: 100, original_amount: 150, linked_asset_id: deposit.id })
   const { id } = await ask<{ id: string }>('POST', '/transactions/', bought)
@@ -228,7 +228,7 @@ test('changing or deleting a trade takes its other half and its cash along', asy
   expect(await ask('GET', `/transactions/?asset_id=${deposit.id}`)).toMatchObject([{ type: 'initial' }])
 })
 
-test('a change leaves alone what it does not name, and never moves a trade', async () => {
+test('an update only changes the fields that it contains, and keeps the date', async () => {
   const { fund, share, deposit } = holder
   // The broker's own exchange rate, which later calculations mustn't replace.
   const money = { original_amount: 400, original_fee: 3, original_price: 198.5, amount: 2861.37 }
@@ -261,7 +261,7 @@ test('a change leaves alone what it does not name, and never moves a trade', asy
   expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 5100 })
 })
 
-test('a changed trade takes no more than its source has, and a reinvested dividend brings no money', async () => {
+test("a changed transaction can't exceed the payment account's balance, and a reinvested dividend brings no money", async () => {
   const { fund, deposit } = holder
   const bought = trade(fund, { quantity: 100, original_amount: 150, linked_asset_id: deposit.id })
   const { id } = await ask<{ id: string }>('POST', '/transactions/', bought)
@@ -282,7 +282,7 @@ test('a changed trade takes no more than its source has, and a reinvested divide
   expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ quantity: 1124 })
 })
 
-test('a trade that is moved over the day from which the units are known says what that does to them', async () => {
+test('warns if a transaction is moved past the date of the opening position', async () => {
   const added = { portfolio_id: holder.portfolio, system_asset_id: 'a-980101-otc', quantity: 1000 }
   const fund = await ask<Asset>('POST', '/assets/', added)
   const bought = trade(fund, { date: today, quantity: 100, original_amount: 150 })
@@ -299,7 +299,7 @@ test('a trade that is moved over the day from which the units are known says wha
   expect(await change({ date: today })).toEqual([back, 1100])
 })
 
-test('a sale that is moved to before its buy says that the units were not there', async () => {
+test('refuses to move a sale to before its purchase', async () => {
   const { fund } = holder
   const bought = await ask<{ id: string }>(
     'POST',
@@ -315,7 +315,7 @@ test('a sale that is moved to before its buy says that the units were not there'
   expect(await warningOf(bought.id, '2026-03-01')).toBeNull()
 })
 
-test('a sale that costs more than it brings takes the rest from where it is settled', async () => {
+test('if a sale costs more than it brings, the payment account pays the difference', async () => {
   const { fund, deposit } = holder
   const [account] = await ask<{ id: string }[]>('GET', '/cash/accounts?ensure=true&currency=CNY')
   const tiny = trade(fund, { type: 'sell', quantity: 1, original_amount: 1.5, original_fee: 5 })
@@ -331,7 +331,7 @@ test('a sale that costs more than it brings takes the rest from where it is sett
   expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 4996.5 })
 })
 
-test('money that is missing is told as that, whatever pays', async () => {
+test('reports an insufficient balance for every kind of payment account', async () => {
   const added = { portfolio_id: holder.portfolio, system_asset_id: 'a-980501-otc', quantity: 100 }
   const payer = await ask<Asset>('POST', '/assets/', added)
   const money = { original_amount: 150, linked_asset_id: payer.id }
@@ -341,7 +341,7 @@ test('money that is missing is told as that, whatever pays', async () => {
   }
 })
 
-test('money comes back from a holding that is deleted, unless it was sold out', async () => {
+test('deleting a holding returns the money it was paid with, unless the position was closed', async () => {
   const { fund, share, deposit, portfolio } = holder
   const [account] = await ask<{ id: string }[]>('GET', '/cash/accounts?ensure=true&currency=USD')
   const money = async () => {
@@ -372,7 +372,7 @@ test('money comes back from a holding that is deleted, unless it was sold out', 
   expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 4840 })
 })
 
-test('cash changes in the currency that paid, also after a switch to Hong Kong Connect', async () => {
+test('changes the cash account in the currency that paid, also after a switch to Hong Kong Connect', async () => {
   const [account] = await ask<{ id: string }[]>('GET', '/cash/accounts?ensure=true&currency=HKD')
   const added = { portfolio_id: holder.portfolio, system_asset_id: 'hk-09801', quantity: 100 }
   const share = await ask<Asset>('POST', '/assets/', added)
@@ -408,7 +408,7 @@ test('cash changes in the currency that paid, also after a switch to Hong Kong C
   expect(await ask('GET', `/assets/${dollars.id}`)).toMatchObject({ original_amount: 1900 })
 })
 
-test('cash in the total adds up in every currency, and is in the trend from the day it came', async () => {
+test('includes cash in the total in every currency, and in the trend from its first day', async () => {
   const [account] = await ask<CashAccount[]>('GET', '/cash/accounts?ensure=true&currency=JPY')
   const yen = await ask<Asset>('POST', '/assets/', {
     portfolio_id: holder.portfolio,
@@ -444,7 +444,7 @@ test('cash in the total adds up in every currency, and is in the trend from the 
   expect(cashOn('2026-02-26')).toBeCloseTo(12345 * yen.exchange_rate!, -2)
 })
 
-test('trades from before a holding was added never show a value below zero', async () => {
+test('transactions from before a holding was added never lead to a negative value', async () => {
   const { deposit, portfolio } = holder
   const added = { portfolio_id: portfolio, system_asset_id: 'a-980101-otc', quantity: 100 }
   const fund = await ask<Asset>('POST', '/assets/', added)
@@ -462,7 +462,7 @@ test('trades from before a holding was added never show a value below zero', asy
   expect(await ask('GET', `/assets/${id}`)).toMatchObject({ quantity: 3, amount: 1000 })
 })
 
-test('after a calibration the figures are what the user entered', async () => {
+test('after a calibration, the figures are those that the user entered', async () => {
   const { fund, share } = holder
   const needsIt = async (more: object) => {
     const preview = await ask<TransactionPreviewResult>('POST', '/transactions/preview', trade(fund, more))
@@ -512,7 +512,7 @@ test('after a calibration the figures are what the user entered', async () => {
   expect({ ...after, last_update: '' }).toEqual({ ...before, last_update: '' })
 })
 
-test('a calibration of the cost alone follows the units when an earlier trade is deleted', async () => {
+test('a calibration of the cost follows the quantity when an earlier transaction is deleted', async () => {
   const { fund } = holder
   const bought = await ask<Transaction>(
     'POST',
@@ -526,7 +526,7 @@ test('a calibration of the cost alone follows the units when an earlier trade is
   expect(list[0]).toMatchObject({ quantity, original_amount, amount: original_amount })
 })
 
-test('a calibration confirmed as it was proposed changes no figure', async () => {
+test('confirming a calibration with the suggested values changes no figure', async () => {
   const { fund, share, portfolio } = holder
   const first = { add_mode: 'transaction', first_tx_date: '2026-01-07', first_tx_price: 6.1 }
   const connect = await ask<Asset>('POST', '/assets/', {
@@ -571,7 +571,7 @@ test('a calibration confirmed as it was proposed changes no figure', async () =>
   }
 })
 
-test('a fund bought before its net value is out becomes a transaction with it', async () => {
+test('a fund order becomes a transaction when its net asset value is known', async () => {
   const { fund, portfolio } = holder
   const order = {
     asset_id: fund.id,
@@ -593,7 +593,7 @@ test('a fund bought before its net value is out becomes a transaction with it', 
   expect(await ask('GET', '/assets/')).toEqual([])
 })
 
-test('an order that its payer cannot pay says so, and is booked once it can', async () => {
+test('an order fails if the balance is insufficient, and is completed once it suffices', async () => {
   const { fund, deposit } = holder
   const order = { asset_id: fund.id, direction: 'buy', nav_date: today, linked_asset_id: deposit.id }
   await ask('POST', '/pending-transactions/', { ...order, amount: 5100, fee: 0 })
@@ -606,7 +606,7 @@ test('an order that its payer cannot pay says so, and is booked once it can', as
   setDay(today)
 })
 
-test('changes that arrive together neither undo each other nor book an order twice', async () => {
+test('simultaneous requests neither undo each other nor complete an order twice', async () => {
   const { fund, portfolio } = holder
   const order = { asset_id: fund.id, direction: 'buy', nav_date: today, amount: 300 }
   const { id } = await ask<{ id: string }>('POST', '/pending-transactions/', order)
@@ -632,7 +632,7 @@ test('changes that arrive together neither undo each other nor book an order twi
   expect(await ask('GET', `/cash/assets/${fund.id}/link`)).toMatchObject({ mode: 'cash' })
 })
 
-test('what is wrong is refused with a reason and changes nothing', async () => {
+test('refuses invalid input with a reason and changes nothing', async () => {
   const { fund, share, deposit, portfolio } = holder
   const before = await ask('GET', '/assets/')
   const whole = { system_asset_id: 'a-980101-otc', portfolio_id: portfolio }

@@ -26,7 +26,7 @@ const priceOn = async ({ id }: Asset, date: string) =>
   (await ask<{ original_price: number }>('GET', `/assets/${id}/snapshot-price?date=${date}`)).original_price
 const valueOf = async (asset: Asset) => (await ask<Asset>('GET', `/assets/${asset.id}`)).original_amount
 
-test("an order of a Saturday is booked on Monday's price and day, whoever asks first", async () => {
+test("completes a Saturday's order with Monday's price and date, whichever request comes first", async () => {
   const deposit = await addCustom({ original_amount: 5000 })
   const fund = await addFund(1000)
   setDay('2026-03-07')
@@ -59,7 +59,7 @@ test("an order of a Saturday is booked on Monday's price and day, whoever asks f
   expect(holding_pnl).toBeCloseTo(1000 * (price - friday) - 1, 1)
 })
 
-test('an order that takes more than there is waits until there is enough', async () => {
+test('an order that exceeds the balance waits until the balance suffices', async () => {
   const deposit = await addCustom({ original_amount: 500 })
   const fund = await addFund(1000)
   const order = { asset_id: fund.id, direction: 'buy', nav_date: '2026-03-02', amount: 800, fee: 0 }
@@ -72,7 +72,7 @@ test('an order that takes more than there is waits until there is enough', async
   expect(await ask('GET', '/pending-transactions/')).toEqual([])
 })
 
-test('small deposits earn to the cent, and a correction of today leaves past interest alone', async () => {
+test("calculates small deposits' interest to the cent, and keeps past interest after a correction", async () => {
   setDay('2025-03-03')
   const terms = { interest_enabled: true, annual_rate: 0.015, interest_days_basis: 365 }
   const deposit = await addCustom({ original_amount: 100, custom_start_date: '2025-03-03', ...terms })
@@ -98,7 +98,7 @@ test('small deposits earn to the cent, and a correction of today leaves past int
   expect(await total()).toBe(null)
 })
 
-test('what is dated in the future changes nothing until that day comes', async () => {
+test('a transaction with a future date changes nothing until that day', async () => {
   const deposit = await addCustom({ original_amount: 5000 })
   await record(deposit, { type: 'buy', original_amount: 700, date: '2026-03-05' })
   await record(deposit, { type: 'sell', original_amount: 5701, date: '2026-03-06' }, 422)
@@ -111,7 +111,7 @@ test('what is dated in the future changes nothing until that day comes', async (
   expect(await principal()).toMatchObject({ current_principal: 5700 })
 })
 
-test('a correction states the value of its own day, and what was moved since still counts', async () => {
+test('a correction sets the value of its own day, and later transactions still count', async () => {
   const deposit = await addCustom({ original_amount: 5000 })
   await record(deposit, { date: '2026-03-06', original_amount: 700 })
   setDay('2026-03-10')
@@ -145,7 +145,7 @@ test('a correction states the value of its own day, and what was moved since sti
   expect(await valueOf(deposit)).toBe(5820)
 })
 
-test('profits that were told with a correction go with it, and others stay', async () => {
+test('deleting a correction also deletes the profits that were entered with it', async () => {
   const deposit = await addCustom({ original_amount: 5000, manual_holding_pnl_original: 123.45 })
   const profits = async () => {
     const { manual_holding_pnl_original: position, cumulative_pnl_original: all } = await ask<Asset>(
@@ -175,7 +175,7 @@ test('profits that were told with a correction go with it, and others stay', asy
   expect(await profits()).toEqual([65, undefined])
 })
 
-test('a holding that was sold out and bought again has an annual return', async () => {
+test('a position that was closed and reopened has an annual return', async () => {
   const terms = { portfolio_id, system_asset_id: 'a-609101', add_mode: 'transaction' }
   const first = { first_tx_date: '2024-01-02', first_tx_price: 100, first_tx_quantity: 100, first_tx_fee: 0 }
   const share = await ask<Asset>('POST', '/assets/', { ...terms, ...first, xirr_enabled: true })
@@ -188,7 +188,7 @@ test('a holding that was sold out and bought again has an annual return', async 
   expect(first_tx_date).toBe('2024-01-02')
 })
 
-test('the time of holding begins with the earliest record, also of what was added as it stood', async () => {
+test('the holding period begins with the earliest record, also for an opening position', async () => {
   await ask('PUT', `/portfolios/${portfolio_id}/display-settings`, { enable_holding_days: true })
   const fund = await addFund(1000)
   setDay('2026-03-12')
@@ -198,7 +198,7 @@ test('the time of holding begins with the earliest record, also of what was adde
   })
 })
 
-test('a plan says its next day wherever it is shown, and goes on without a source that was deleted', async () => {
+test("shows a plan's next date on all pages, and continues after its payment account was deleted", async () => {
   const deposit = await addCustom({ original_amount: 5000 })
   const fund = await addFund(1000)
   const source = { linked_asset_id: deposit.id }
@@ -230,7 +230,7 @@ test('a plan says its next day wherever it is shown, and goes on without a sourc
   ])
 })
 
-test('a dollar paid in an earlier year costs the same on every road into the books', async () => {
+test('a transaction in dollars in an earlier year has the same cost, however it was recorded', async () => {
   const date = '2023-05-04'
   const terms = { portfolio_id, system_asset_id: 'us-lksp', add_mode: 'transaction' }
   const first = { first_tx_date: date, first_tx_price: 100, first_tx_quantity: 10, first_tx_fee: 0 }
@@ -249,7 +249,7 @@ test('a dollar paid in an earlier year costs the same on every road into the boo
   expect(detail.amount).toBeCloseTo(1000 * moved.rate, 2)
 })
 
-test('without the buy that it came from, a sale leaves nothing below zero, and the holding says so', async () => {
+test('a sale whose purchase was deleted leaves no negative figures, and the holding says so', async () => {
   const fund = await addFund(0)
   const price = await priceOn(fund, '2026-02-27')
   const trade = (type: string, date: string, quantity: number) =>

@@ -72,7 +72,7 @@ function enteredAsItStood(instrument: Instrument, [first, ...later]: Move[]): Mo
 }
 
 test.each(['a-980101-otc', 'a-609101', 'hk-09801', 'us-lksp'])(
-  'each day of %s brings what there is in the evening and came out, less what went in and was there before',
+  'on each day, the profit of %s is the value in the evening plus money received minus money paid and the previous value',
   (id) => {
     const instrument = findInstrument(id)!
     const named = { id: '', portfolio_id: '', name: '', create_time: '' }

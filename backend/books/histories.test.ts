@@ -56,7 +56,7 @@ function dice(seed: number) {
 }
 
 test.each(['a-609101', 'a-980101-otc', 'us-lksp', 'hk-09812'])(
-  'whatever is entered, moved and taken back, %s has the units, cost and profit that paper says',
+  'after any transactions, changes and deletions, %s has the quantity, cost and profit of a calculation by hand',
   (system_asset_id) => {
     for (let seed = 1; seed <= 12; seed++) {
       let today = '2025-09-01'

@@ -7,7 +7,7 @@ import { fillSampleHousehold } from '../sample/sample'
 import { openStore } from '../storage/store'
 import { valueHolding } from './valuation'
 
-test('the days of a holding are what its card showed on each of them', () => {
+test("a holding's history shows what its card showed on each day", () => {
   const today = '2026-12-22'
   const now = new Date(`${today}T10:00:00+08:00`)
   const store = openStore(':memory:')

@@ -133,7 +133,7 @@ async function expectBooksToHold(before: Map<string, Asset>): Promise<Map<string
   return new Map(assets.map((asset) => [asset.id, asset]))
 }
 
-test('on each day of two months total, portfolios, cash, shares and trend are one', async () => {
+test('on each day of two months total, portfolios, cash, shares and trend agree', async () => {
   const old = await post<Portfolio>('/portfolios/', { name: '养老' })
   const abroad = await post<Portfolio>('/portfolios/', { name: '海外' })
   const [yuan] = await get<CashAccount[]>('/cash/accounts?ensure=true&currency=CNY')

@@ -236,13 +236,16 @@ test.each(cases)(
 test.each([
   ['rounded otherwise', 100.04, true],
   ['other than what was traded', 90, false],
-])('flows go on telling the whole story past a counted quantity %s: %f, %s', (_how, quantity, isTold) => {
-  days = 0
-  const entries = [buy(100, 1000), entry({ type: 'calibration', sub_type: 'align', quantity })]
-  expect(standing(entries, at(12), '2025-02-01').flowsComplete).toBe(isTold)
-})
+])(
+  'transactions still explain the profit after a corrected quantity %s: %f, %s',
+  (_how, quantity, isTold) => {
+    days = 0
+    const entries = [buy(100, 1000), entry({ type: 'calibration', sub_type: 'align', quantity })]
+    expect(standing(entries, at(12), '2025-02-01').flowsComplete).toBe(isTold)
+  },
+)
 
-test('who sold all that was to be seen of a money-market fund holds nothing of it the next day', () => {
+test("selling all visible units of a money market fund closes the position, although a day's income is missing", () => {
   // The price grows by 1 % per day and is known a day later: on 3 January, 100 units of 1 January are worth 102.01,
   // of which 101 are shown.
   const dayOf = (date: string) => Number(date.slice(-2))
@@ -263,7 +266,7 @@ test('who sold all that was to be seen of a money-market fund holds nothing of i
   expect(heldAfter(51)).toBeCloseTo(51.01 * 1.01 ** 2, 6)
 })
 
-test('a trade brings no income forward that is not out yet', () => {
+test("a transaction doesn't include income that isn't known yet", () => {
   const daysOf = (date: string) => Number(date.slice(-2))
   const earning: Market = { ...at(1), growth: (from, to) => 1 + (daysOf(to) - daysOf(from)) / 100 }
   const entries = [
@@ -276,8 +279,8 @@ test('a trade brings no income forward that is not out yet', () => {
   expect(quantities).toEqual([51, 52, 52 * 1.02])
 })
 
-describe('the annual return is weighted by money and time', () => {
-  test('as a spreadsheet works it out', () => {
+describe('annual return, weighted by money and time', () => {
+  test('equals the result of a spreadsheet program', () => {
     const flows = [
       { date: '2008-01-01', amount: -10000 },
       { date: '2008-03-01', amount: 2750 },
@@ -289,7 +292,7 @@ describe('the annual return is weighted by money and time', () => {
     expect(annualReturn(flows.slice(0, 3))).toBeUndefined()
   })
 
-  test('a position that was sold out and opened anew counts with its first part', () => {
+  test('includes the first part of a position that was closed and reopened', () => {
     // 1,000 became 1,500 in a year. The 2,000 of the last day have earned nothing yet, but lose their fee.
     const flows = [
       { date: '2023-01-01', amount: -1000 },

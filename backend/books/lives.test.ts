@@ -333,7 +333,7 @@ const differing = (pairs: Record<string, [Amount, Amount]>) =>
   Object.entries(pairs).filter(([, [one, other]]) => Math.abs((one ?? 0) - (other ?? 0)) > 0.005)
 
 test.each([1, 2, 3])(
-  'in life %i all figures agree, and what is taken back leaves no trace',
+  'in random history %i all figures agree, and undoing an action restores them',
   async (seed) => {
     chance = randomly(seed * 1000)
     now = Date.parse(`${oneOf(['2026-02-10', '2026-09-24', '2026-12-22'])}T10:00:00+08:00`)

@@ -24,7 +24,7 @@ test.each([
   ['2026-12-22T15:29', 'still so', '2026-12-21', 'settled'],
   ['2026-12-22T15:30', 'of the shares that closed', '2026-12-22', 'live'],
   ['2026-12-26T20:00', 'of Friday, on a Saturday', '2026-12-25', 'settled'],
-])("at %s every total of a day is the calendar's, %s", (moment, _, day, mode) => {
+])("at %s all daily totals equal the calendar's, %s", (moment, _, day, mode) => {
   const now = new Date(`${moment}:00+08:00`)
   const store = openStore(':memory:')
   const account = openAccounts(store, { now: () => now, today: () => dayInChina(now) })('someone')
@@ -81,7 +81,7 @@ test.each([
   store.close()
 })
 
-test('the rate of a day is on what there was the evening before, with what was bought since', () => {
+test("a day's rate refers to the previous evening's value plus later purchases", () => {
   const today = '2026-12-22'
   const account = openTestAccount(today)
   const id = 'a-609101'

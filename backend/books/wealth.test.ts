@@ -52,7 +52,7 @@ const bought = (date: string, price: number, quantity: number) => ({
 const add = ({ id }: StoredPortfolio, system_asset_id: string, more: object) =>
   createHolding(account, { portfolio_id: id, system_asset_id, ...more })
 
-/** Of today, at the price of today. */
+/** Records a transaction of today at today's price. */
 function trade(holding: Holding, type: string, quantity: number, more: object = {}) {
   const { quote } = account.book.valuation(holding)
   const money = { original_amount: sum([quantity * quote!.price]), original_price: quote!.price }
@@ -77,7 +77,7 @@ const trendChart: Drawn = {
   advanced_config: null,
 }
 
-/** Home, portfolios, cash, rows, ring, ranking, trend and charts say the same. */
+/** Expects the same total from home, portfolios, cash, rankings and charts, and returns it. */
 function expectOneTotal(): number {
   const home = homeStats(account)
   const total = home.totalAssets!
@@ -110,14 +110,14 @@ function expectOneTotal(): number {
   return total
 }
 
-test('over days, currencies, an overdrawn account and a sell-out there is one total', () => {
+test('all totals agree over several days, with foreign currencies, an overdrawn account and a closed position', () => {
   const portfolio = openPortfolio('全部')
   const fund = add(portfolio, 'a-980101-otc', bought('2026-01-26', 1.5, 10_000))
   const share = add(portfolio, 'us-lksp', bought('2026-01-26', 200, 10))
   const cash = { CNY: ensureCashAccount(account, 'CNY').id, USD: ensureCashAccount(account, 'USD').id }
   const before = expectOneTotal()
   trade(fund, 'sell', 4000, { cash_account_id: cash.CNY })
-  // What was sold lies in the account: nobody got richer or poorer.
+  // The proceeds of the sale are in the account, so the total is unchanged.
   expect(expectOneTotal()).toBeCloseTo(before, 1)
 
   today = '2026-03-03'
@@ -149,7 +149,7 @@ test('a sale that is recorded later leaves no gap in the trend', () => {
   expect(Math.min(...values) / Math.max(...values)).toBeGreaterThan(0.9)
 })
 
-test('an account that is switched off stays in the total; cash that is dated later or left out does not', () => {
+test("a hidden account stays in the total; cash with a later date or excluded cash doesn't", () => {
   openPortfolio('全部')
   move('CNY', 100)
   move('HKD', 50)
@@ -166,7 +166,7 @@ test('an account that is switched off stays in the total; cash that is dated lat
   expect(homeStats(account).distribution).toHaveLength(2)
 })
 
-test('a balance below zero is below zero on each day of the trend', () => {
+test('an overdrawn balance is negative on each day of the trend', () => {
   const { id: portfolio_id } = openPortfolio('存款')
   const deposit = createHolding(account, {
     portfolio_id,
@@ -192,7 +192,7 @@ test('a balance below zero is below zero on each day of the trend', () => {
   ])
 })
 
-test.each(['CNY', 'USD'])('the kinds of a portfolio add up to its total in %s', (display_currency) => {
+test.each(['CNY', 'USD'])("a portfolio's asset types add up to its total in %s", (display_currency) => {
   const portfolio = openPortfolio('养老', { display_currency })
   add(portfolio, 'a-980101-otc', { quantity: 1000 })
   createHolding(account, { portfolio_id: portfolio.id, is_custom: true, name: '活期', original_amount: 5000 })
@@ -204,7 +204,7 @@ test.each(['CNY', 'USD'])('the kinds of a portfolio add up to its total in %s', 
   expect(sum(kinds!.map(({ original_amount }) => original_amount!))).toBe(shown.display_total_amount)
 })
 
-test('a refused change leaves no cash behind', () => {
+test('a refused change leaves no cash entry', () => {
   move('CNY', 100)
   const refused = () =>
     account.transaction(() => {
@@ -215,7 +215,7 @@ test('a refused change leaves no cash behind', () => {
   expect(cashAccounts(account)[0]!.balance).toBe(100)
 })
 
-test('an amount and its rate have one sign in every currency, on each day', () => {
+test('an amount and its rate have the same sign in every currency, on each day', () => {
   const mixed = openPortfolio('海外')
   const dollars = openPortfolio('美元', { display_currency: 'USD' })
   const connected = add(mixed, 'hk-09801', { ...bought('2026-01-26', 300, 100), is_hk_connect: true })
@@ -237,13 +237,13 @@ test('an amount and its rate have one sign in every currency, on each day', () =
     for (const [what, profit, rate] of pairs) {
       if (rate) expect([what, today, Math.sign(rate)]).toEqual([what, today, Math.sign(profit!)])
     }
-    // The days on which the exchange rate turned a gain into a loss, or a loss into a gain.
+    // Days on which the exchange rate turned a gain into a loss, or a loss into a gain.
     if (card.holding_pnl! * card.holding_pnl_original! < 0) signs.add('turned')
   }
   expect(signs).toContain('turned')
 })
 
-test('what exchange rates brought is told only of foreign holdings, and unless the user switched it off', () => {
+test('shows the profit from exchange rates only for foreign holdings, and unless switched off', () => {
   const portfolio = openPortfolio('全部')
   const told = () => {
     const { fxPnl, positionFxPnl } = homeStats(account)
@@ -262,7 +262,7 @@ test('what exchange rates brought is told only of foreign holdings, and unless t
   expect(told()).toBe(0)
 })
 
-test('a portfolio has an annual return only with the whole history of what it covers', () => {
+test('a portfolio has an annual return only if the history of all included holdings is complete', () => {
   const portfolio = openPortfolio('养老')
   const xirr_enabled = true
   add(portfolio, 'a-980101-otc', { ...bought('2024-01-02', 1.2, 100), xirr_enabled })
@@ -273,6 +273,6 @@ test('a portfolio has an annual return only with the whole history of what it co
   expect(account.book.holdings().filter((one) => isIncomplete(account.book, one))).toEqual([added])
   account.book.saveHolding({ ...added, xirr_enabled: false })
   expect(portfolioReturn(account, portfolio)).toBeNull()
-  // The user chose a figure for part of the portfolio.
+  // The user has switched the figure on for a part of the portfolio.
   expect(portfolioReturn(account, { ...portfolio, xirr_enabled })).toBe(known)
 })

@@ -34,7 +34,7 @@ const upload = (policy: string, name: string, size = 3) => {
   return send('POST', `/api/v1/insurance/policies/${policy}/attachments`, form)
 }
 
-test('a file of a policy is kept byte for byte, for its owner and for who has its fresh address', async () => {
+test("a policy's file is kept unchanged, for its owner and anyone with its temporary URL", async () => {
   const { id } = await ask<{ id: string }>('POST', '/insurance/policies', { name: '重疾险' })
   const path = `/insurance/policies/${id}/attachments`
   const stored = (await (await upload(id, '电子 保单.PDF')).json()) as PolicyAttachment
@@ -56,7 +56,7 @@ test('a file of a policy is kept byte for byte, for its owner and for who has it
   expect((await send('GET', file)).status).toBe(404)
 })
 
-test('a policy takes ten files of 20 MB, documents and pictures alone', async () => {
+test('a policy accepts ten files of up to 20 MB, only documents and pictures', async () => {
   const { id } = await ask<{ id: string }>('POST', '/insurance/policies', { name: '重疾险' })
   const most = 20 * 1024 * 1024
   const statuses = []

@@ -58,7 +58,7 @@ async function ask(routes: ServedEndpoint[], method: string, path: string, body?
   return answer.json()
 }
 
-test('fixed paths are answered before those with an id, whatever the order of the files', async () => {
+test('fixed paths take precedence over those with an id, regardless of the order of files', async () => {
   const routes = [
     serve(getAsset, ({ id }) => ({ id, portfolio_id: '', name: 'by id' })),
     serve(getInterestDetail, ({ id }) => ({ total: id.length, paid: 0, unpaid: 0, months: [] })),
@@ -77,7 +77,7 @@ test('fixed paths are answered before those with an id, whatever the order of th
   expect(() => createApiRoutes([...routes, twin], context)).toThrow('/assets/:key is served twice')
 })
 
-test('every call that the records name is answered, and only public ones for anyone', async () => {
+test('every documented endpoint exists, and only public ones can be used signed out', async () => {
   const modules = import.meta.glob<object>(['../../src/api/*.ts', '!**/*.test.ts'], { eager: true })
   const isEndpoint = (value: unknown): value is Endpoint =>
     typeof value === 'object' && value !== null && 'method' in value && 'path' in value
@@ -93,7 +93,7 @@ test('every call that the records name is answered, and only public ones for any
   ])
 })
 
-test('a handler that fails after its changes leaves none, in the store or in memory', async () => {
+test('an error in a handler undoes its changes, in the database and in memory', async () => {
   expectConsole('Error')
   const account = context.accountOf(context.store.ownerOf('identities', 'phone:13900000001')!)
   const holding = { ...newHolding, id: 'a', portfolio_id: 'p', name: 'before', create_time: '' }
@@ -112,8 +112,8 @@ test('a handler that fails after its changes leaves none, in the store or in mem
   expect(account.setting('goal')).toBeUndefined()
 })
 
-test('a crash between a change and its answer leaves neither, and the same call then does its work', async () => {
-  // The process ends while the answer is written down, after the handler has made its changes.
+test('a crash between a change and its response undoes both, and the repeated request succeeds', async () => {
+  // Kills the process after the handler has changed the data, while the response is being stored.
   const crashing = `
     import { openAccounts } from './backend/accounts/openAccounts.ts'
     import { createClock } from './backend/market/clock.ts'

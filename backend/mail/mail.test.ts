@@ -30,7 +30,7 @@ const messages = async () =>
     )
   ).data.list.filter(({ title }) => title === '导出文件已生成')
 
-test('a code for an e-mail address goes there, and nobody is told that it did when it did not', async () => {
+test('sends a code to an email address, and reports if that failed', async () => {
   openBackend({ sendMail })
   await signIn(email)
   expect(letters).toMatchObject([{ to: email, text: expect.stringContaining('123456') }])
@@ -41,7 +41,7 @@ test('a code for an e-mail address goes there, and nobody is told that it did wh
   })
 })
 
-test('an export goes out by mail; where that fails it waits in the app, for a day and for its owner alone', async () => {
+test('sends an export by email; if that fails, its owner can download it for a day', async () => {
   openBackend({ sendMail })
   await signIn()
   expect(await ask('POST', '/export/data', wanted)).toEqual({})
@@ -61,7 +61,7 @@ test('an export goes out by mail; where that fails it waits in the app, for a da
   expect((await send('GET', path)).answer).toEqual({ detail: '导出文件已过期，请重新导出' })
 })
 
-test('a letter reaches the mail server that the address names', async () => {
+test('sends email to the server in the setting', async () => {
   openBackend()
   const heard: string[] = []
   const server = createServer((caller) => {

@@ -4,7 +4,7 @@ import { createClock } from './clock'
 
 afterEach(() => void vi.useRealTimers())
 
-test('what happens on a fixed day happened on it, also after midnight, until the next one is begun', () => {
+test('a simulated day stays the same after midnight, until the next one begins', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-24T23:59:00+08:00') })
   const clock = createClock('2026-03-02')
   const free = createClock()

@@ -18,7 +18,7 @@ afterEach(closeBackend)
 const data = async <Answer>(method: string, path: string, body?: unknown) =>
   (await ask<{ data: Answer }>(method, path, body)).data
 
-test('the calls of operators are refused to everybody else', async () => {
+test("refuses operators' requests from other users", async () => {
   openBackend()
   await signIn()
   const calls = served.filter(({ endpoint }) => /^\/(feedback\/)?admin\b/.test(endpoint.path))
@@ -32,7 +32,7 @@ test('the calls of operators are refused to everybody else', async () => {
   }
 })
 
-/** Until nothing runs or waits any more. */
+/** Waits until no task is running or queued, and returns the history. */
 async function tasksEnd(): Promise<ExecutionHistoryPage> {
   for (;;) {
     const { pending = [], running = [] } = await data<TaskExecutionStatus>(
@@ -45,10 +45,10 @@ async function tasksEnd(): Promise<ExecutionHistoryPage> {
   return data('GET', '/admin/tasks/execution-history?page=1&page_size=10')
 }
 
-test('a task waits, runs once at a time, and tells what came of it', async () => {
+test('a task is queued, never runs twice at a time, and reports its result', async () => {
   openBackend({ sampleAccount: true, today: '2026-12-23' })
   await signIn(operatorPhone)
-  // A plan of the sample household is due on the 25th.
+  // A plan of the sample account is due on the 25th.
   for (const day of ['2026-12-24', '2026-12-25']) {
     await ask('POST', '/admin/tasks/next_day/trigger')
     const again = await send('POST', '/admin/tasks/next_day/trigger')
@@ -60,7 +60,7 @@ test('a task waits, runs once at a time, and tells what came of it', async () =>
       status: 'success',
       result_summary: expect.stringContaining(`今天是 ${day}`),
     })
-    // The day that it moved on by took no day.
+    // The task moves the clock by a day, which mustn't count as its duration.
     expect(records[0]!.duration_ms).toBeLessThan(3_600_000)
   }
   const { records, total } = await tasksEnd()
@@ -87,7 +87,7 @@ test.each<[string, Schedule, string | undefined, string, boolean]>([
   expect(isDue(schedule, startedAt, new Date(now))).toBe(expected)
 })
 
-test('users are counted by the days on which they came', async () => {
+test('counts users by the days on which they opened the app', async () => {
   openBackend({ sampleAccount: true })
   for (const [day, ...phones] of [
     ['2026-12-22', '13900000001', '13900000002'],
@@ -121,7 +121,7 @@ const draft: VersionDraft = {
   enabled: true,
 }
 
-test('phones are offered the newest version that is meant for them', async () => {
+test('offers phones the latest version for their platform and channel', async () => {
   openBackend({ sampleAccount: true })
   await signIn(operatorPhone)
   const publish = (more: Partial<VersionDraft>) => ask('POST', '/admin/versions', { ...draft, ...more })
@@ -142,7 +142,7 @@ test('phones are offered the newest version that is meant for them', async () =>
   expect(await offered('platform=harmony&build=100')).toEqual([105, 'normal'])
 })
 
-test('a build stands once on its platform, and is compared with what the same phones are offered', async () => {
+test('a build number is unique per platform, and compared with the versions for the same phones', async () => {
   openBackend({ sampleAccount: true })
   await signIn(operatorPhone)
   await ask('POST', '/admin/versions', draft)

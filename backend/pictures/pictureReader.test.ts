@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { createPictureReader } from './pictureReader'
 import { sidesOf } from './sides'
 
-test('the head of a picture tells its sides', async () => {
+test("reads a picture's size from its header", async () => {
   const drawn = createCanvas(321, 45)
   const files = await Promise.all([drawn.encode('png'), drawn.encode('jpeg'), drawn.encode('webp')])
   expect(files.map(sidesOf)).toEqual([
@@ -13,7 +13,7 @@ test('the head of a picture tells its sides', async () => {
   ])
 })
 
-test('a small file with a picture that would take minutes is refused before anybody waits for it', async () => {
+test('refuses a small file whose picture would take minutes to read', async () => {
   const file = Buffer.alloc(2000)
   file.write('\x89PNG\r\n\x1a\n\0\0\0\rIHDR', 'latin1')
   file.writeUInt32BE(30_000, 16)

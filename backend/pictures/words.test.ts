@@ -16,11 +16,11 @@ test.each([
   ['涨跌幅/参考市值持有收益(元)仓位', '涨跌幅/参考市值|持有收益(元)|仓位'],
   ['Avg price Market value', 'Avg price|Market value'],
   ['桐里家电200股@74.48', '桐里家电|200股|@|74.48'],
-  // Names, and what isn't sure to be two.
+  // Names, and texts that may be one.
   ['澜石大盘300指数联接A', '澜石大盘300指数联接A'],
   ['Fernvale 500 Index Fund', 'Fernvale 500 Index Fund'],
   ['100140,000.00', '100140,000.00'],
-])('"%s" says %s', (text, parts) => {
+])('reads "%s" as %s', (text, parts) => {
   expect(
     partsOf(text)
       .sort((one, other) => one.box.x - other.box.x)
@@ -37,7 +37,7 @@ test.each([
   ['009052', undefined],
   ['100140,000.00', undefined],
   ['1.864932,057.95', undefined],
-])('"%s" is the figure %o', (text, figure) => {
+])('reads "%s" as the number %o', (text, figure) => {
   const [word] = partsOf(text)
   if (figure) expect(word!.figure).toMatchObject(figure)
   else expect(word!.figure).toBeUndefined()

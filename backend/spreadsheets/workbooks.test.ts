@@ -9,7 +9,7 @@ const rows = Array.from({ length: 5000 }, (_, place) => [String(100_000 + place)
 const columns = ['基金代码', '基金名称', '持有份额', '基金净值'].map((title) => ({ title }))
 const large = writeWorkbook([{ name: '持仓', columns, rows }])
 
-/** A workbook whose only sheet says this. */
+/** Builds a workbook with the given XML as its only sheet. */
 const crafted = (sheet: Uint8Array) =>
   zipSync({
     ...unzipSync(writeWorkbook([{ name: '持仓', columns, rows: [] }])),
@@ -19,7 +19,7 @@ const sheetOf = (xml: string) => crafted(strToU8(`<worksheet>${xml}`))
 
 afterEach(closeBackend)
 
-test('5,000 funds are read row for row while other calls are answered, and a broken file is refused', async () => {
+test('reads 5,000 funds without blocking other requests, and refuses a broken file', async () => {
   openBackend()
   await signIn()
   const parse = (content: Uint8Array) => {
@@ -42,7 +42,7 @@ test('5,000 funds are read row for row while other calls are answered, and a bro
   })
 })
 
-test('texts stand where previews on phones look for them, and only headings look like headings', () => {
+test('writes texts where previews on phones expect them, and formats only headings as headings', () => {
   const rows = [['000834'], [null, 5]]
   const content = writeWorkbook([{ name: '持仓', columns: columns.slice(0, 2), rows }])
   const { Sheets, Strings } = read(content, { cellStyles: true }) as WorkBook & { Strings: { t: string }[] }
@@ -56,7 +56,7 @@ test('texts stand where previews on phones look for them, and only headings look
   ])
 })
 
-test('what was made to do harm is read as little as it says, or refused', async () => {
+test('reads no more of a malicious file than it declares, or refuses it', async () => {
   const far =
     '<sheetData><row r="2"><c r="A2" t="str"><v>基金</v></c><c r="ZZZZZ2"><v>3</v></c></row></sheetData>'
   const [rowsOfFar] = await readWorkbook(sheetOf(far))

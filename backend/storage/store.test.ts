@@ -13,7 +13,7 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(folder, { recursive: true }))
 
-test('documents keep their place when replaced, belong to one owner, and a failed transaction leaves nothing', () => {
+test('replaced documents keep their order, belong to one owner, and a failed transaction changes nothing', () => {
   const store = openStore(':memory:')
   store.put('portfolios', 'ann', 'a', { name: 'first' })
   store.put('portfolios', 'ann', 'b', { name: 'second' })
@@ -47,7 +47,7 @@ test('documents keep their place when replaced, belong to one owner, and a faile
   store.close()
 })
 
-test('a file that cannot be used is named, with what to do', () => {
+test("names a file that can't be used, and what to do", () => {
   const file = (name: string) => join(folder, name)
   writeFileSync(file('notes.db'), 'These are notes, and no database. '.repeat(40))
   expect(() => openStore(file('notes.db'))).toThrow(
@@ -64,8 +64,8 @@ test('a file that cannot be used is named, with what to do', () => {
   openStore(file('held.db')).close()
 })
 
-// Whoever runs the system may write everything.
-test.skipIf(process.getuid?.() === 0)('a file opens once it may be written', () => {
+// Root can write any file.
+test.skipIf(process.getuid?.() === 0)('opens a file once it is writable', () => {
   const file = join(folder, 'protected.db')
   openStore(file).close()
   chmodSync(file, 0o400)
@@ -75,7 +75,7 @@ test.skipIf(process.getuid?.() === 0)('a file opens once it may be written', () 
 })
 
 // Windows has no file modes.
-test.skipIf(process.platform === 'win32')('nobody else on the computer can read the books', () => {
+test.skipIf(process.platform === 'win32')("other users of the computer can't read the database", () => {
   const store = openStore(join(folder, 'own/books.db'))
   store.put('portfolios', 'ann', 'a', {})
   const files = readdirSync(join(folder, 'own')).map((name) => statSync(join(folder, 'own', name)))
@@ -83,7 +83,7 @@ test.skipIf(process.platform === 'win32')('nobody else on the computer can read 
   store.close()
 })
 
-test('who deletes their account is gone from the file, too', () => {
+test('deleting an account also removes its data from the file', () => {
   const file = join(folder, 'books.db')
   const store = openStore(file)
   for (const owner of ['ann', 'ben']) store.put('portfolios', owner, 'a', { name: `Savings of ${owner}` })
@@ -93,7 +93,7 @@ test('who deletes their account is gone from the file, too', () => {
   expect(['ann', 'ben'].map((owner) => text.includes(`Savings of ${owner}`))).toEqual([false, true])
 })
 
-test('what was answered survives a process that is killed in the middle of writes', async () => {
+test('a committed write survives a process that is killed during later writes', async () => {
   const file = join(folder, 'killed.db')
   const writer = `
     import { writeSync } from 'node:fs'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createScenes } from './scenes'
 
-test('only who scanned a code can confirm it, as often as it takes, and until it is void', () => {
+test('only the phone that scanned a code can confirm it, repeatedly, until it expires', () => {
   let now = new Date('2026-03-02T04:00:00Z')
   const scenes = createScenes({ now: () => now, today: () => '2026-03-02' })
   const { id, secret } = scenes.open()
@@ -12,7 +12,7 @@ test('only who scanned a code can confirm it, as often as it takes, and until it
   expect(() => scenes.confirm(id, 'ben')).toThrow(isVoid)
   expect([scenes.confirm(id, 'ann'), scenes.confirm(id, 'ann')]).toEqual(['confirmed', 'confirmed'])
   expect(scenes.look(secret)).toMatchObject({ progress: 'confirmed', user: 'ann' })
-  // What stands in the code signs nobody in.
+  // The code on the screen alone signs nobody in.
   expect(scenes.look(id)).toBeUndefined()
 
   const other = scenes.open()

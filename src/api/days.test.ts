@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { daysBetween, isDate, shiftDays, shiftMonths, timeInChina, toDate, toDay, weekday } from './days'
 
-test('days of the calendar, whatever time follows them', () => {
+test('reads the date of a text with any time', () => {
   expect([toDay('1970-01-01'), toDay('1970-02-01T23:59:59+08:00'), toDay('morgen')]).toEqual([0, 31, NaN])
   expect(toDate(toDay('2028-02-29'))).toBe('2028-02-29')
   expect(['2028-02-29', '2026-02-29', '2026-2-9', undefined].map(isDate)).toEqual([true, false, false, false])
@@ -9,7 +9,7 @@ test('days of the calendar, whatever time follows them', () => {
   expect(daysBetween('2026-02-28', '2026-03-02')).toBe(2)
 })
 
-test('days and months on, and back', () => {
+test('adds and subtracts days and months', () => {
   expect([shiftDays('2026-12-31', 1), shiftDays('2028-03-01', -1)]).toEqual(['2027-01-01', '2028-02-29'])
   expect([shiftMonths('2026-01-31', 1), shiftMonths('2026-02-28', 1, 31)]).toEqual([
     '2026-02-28',
@@ -17,6 +17,6 @@ test('days and months on, and back', () => {
   ])
 })
 
-test('China is eight hours ahead', () => {
+test("uses China's time, eight hours ahead of UTC", () => {
   expect(timeInChina('2026-12-31T16:00:01Z')).toBe('2027-01-01T00:00:01')
 })

@@ -11,7 +11,7 @@ test.each([
   [-0.001, 2, 0],
   [88183420.8, 4, 88183420.8],
   [98765432101.25, 2, 98765432101.25],
-])('%d rounds to %d decimals as %d', (value, decimals, rounded) => {
+])('rounds %d to %d decimals as %d', (value, decimals, rounded) => {
   expect(round(value, decimals)).toBe(rounded)
 })
 
@@ -29,4 +29,4 @@ test.each([
   [Number.NaN, undefined],
   [null, undefined],
   [true, undefined],
-])('%j travels as %s', (value, number) => expect(readFigure(value)).toBe(number))
+])('sends %j as %s', (value, number) => expect(readFigure(value)).toBe(number))

@@ -39,7 +39,7 @@ function holdTheBank() {
   hold('a-980125-otc', 10_000)
 }
 
-test('a share held directly and through three funds is the sum of all four', () => {
+test('a stock that is held directly and through three funds has the sum of all four', () => {
   holdTheBank()
   const bank = equityLookThrough(account, 'sw').top_stocks!.find(({ code }) => code === '609101')!
   const weightIn = (code: string) =>
@@ -63,63 +63,60 @@ test('a share held directly and through three funds is the sum of all four', () 
   }
 })
 
-test.each(['CNY', 'USD'])(
-  'in %s the parts of every ring add up, down to the holdings behind them',
-  (code) => {
-    account.put('settings', 'display_main_currency', { key: 'display_main_currency', value: code })
-    holdTheBank()
-    hold('a-980201-otc', 8000)
-    hold('us-lksp', 12)
-    hold('us-fvhd', 5)
-    hold('a-980301-otc', 9000)
-    keep('存单', 20_000, { custom_asset_category: '现金类' })
-    keep('借款', 5000)
-    const cash = { direction: 'in', entry_date: today, entry_type: 'deposit' } as const
-    bookCash(account, ensureCashAccount(account, 'USD'), { ...cash, amount: 300 })
+test.each(['CNY', 'USD'])('all parts of each chart in %s equal its total, down to the holdings', (code) => {
+  account.put('settings', 'display_main_currency', { key: 'display_main_currency', value: code })
+  holdTheBank()
+  hold('a-980201-otc', 8000)
+  hold('us-lksp', 12)
+  hold('us-fvhd', 5)
+  hold('a-980301-otc', 9000)
+  keep('存单', 20_000, { custom_asset_category: '现金类' })
+  keep('借款', 5000)
+  const cash = { direction: 'in', entry_date: today, entry_type: 'deposit' } as const
+  bookCash(account, ensureCashAccount(account, 'USD'), { ...cash, amount: 300 })
 
-    const home = homeStats(account)
-    const { asset_overview: all, modules } = allocationAnalysis(account, 'sw')
-    expect(all).toMatchObject({
-      total_amount: home.totalAssets,
-      display_total_amount: home.displayTotalAssets,
-    })
-    expect(sum([all!.system_amount!, all!.custom_amount!])).toBe(home.totalAssets)
-    const { overview, equity } = modules
-    const rings: [string, AllocationSlice[], number][] = [
-      ['overview-category', overview.categories!, home.totalAssets!],
-      ['overview-market', overview.markets!, home.totalAssets!],
-      ['overview-risk', overview.risks!, home.totalAssets!],
-    ]
-    const look = equityLookThrough(account, 'sw')
-    rings.push(['equity-industry', look.industries!, look.summary.penetrated_amount!])
-    for (const [type, slices, whole] of rings) {
-      expect([type, total(slices)]).toEqual([type, whole])
-      for (const { key, value, display_value } of slices) {
-        const origin = contribution(type, key)
-        const within = contribution(type, key, 'underlying').underlying_items!
-        const shown = (rows: NonNullable<ContributionDetail['items']>) =>
-          sum(rows.map((row) => row.display_value!))
-        expect([type, key, total(origin.items!), total(within)]).toEqual([type, key, value, value])
-        expect([type, key, shown(origin.items!)]).toEqual([type, key, display_value])
-        if (type === 'equity-industry') continue
-        const names = (rows: { name: string }[]) => new Set(rows.map(({ name }) => name))
-        expect([type, key, names(within)]).toEqual([type, key, names(origin.items!)])
-      }
+  const home = homeStats(account)
+  const { asset_overview: all, modules } = allocationAnalysis(account, 'sw')
+  expect(all).toMatchObject({
+    total_amount: home.totalAssets,
+    display_total_amount: home.displayTotalAssets,
+  })
+  expect(sum([all!.system_amount!, all!.custom_amount!])).toBe(home.totalAssets)
+  const { overview, equity } = modules
+  const rings: [string, AllocationSlice[], number][] = [
+    ['overview-category', overview.categories!, home.totalAssets!],
+    ['overview-market', overview.markets!, home.totalAssets!],
+    ['overview-risk', overview.risks!, home.totalAssets!],
+  ]
+  const look = equityLookThrough(account, 'sw')
+  rings.push(['equity-industry', look.industries!, look.summary.penetrated_amount!])
+  for (const [type, slices, whole] of rings) {
+    expect([type, total(slices)]).toEqual([type, whole])
+    for (const { key, value, display_value } of slices) {
+      const origin = contribution(type, key)
+      const within = contribution(type, key, 'underlying').underlying_items!
+      const shown = (rows: NonNullable<ContributionDetail['items']>) =>
+        sum(rows.map((row) => row.display_value!))
+      expect([type, key, total(origin.items!), total(within)]).toEqual([type, key, value, value])
+      expect([type, key, shown(origin.items!)]).toEqual([type, key, display_value])
+      if (type === 'equity-industry') continue
+      const names = (rows: { name: string }[]) => new Set(rows.map(({ name }) => name))
+      expect([type, key, names(within)]).toEqual([type, key, names(origin.items!)])
     }
-    const ways = look.penetration_overview!
-    expect(total(ways.items)).toBe(equity.summary!.equity_amount)
-    for (const { drill_key, value } of ways.items) {
-      expect(total(assetBreakdown(account, 'equity-penetration', drill_key).groups)).toBe(value)
-    }
-    // Only the loan belongs to no class, no market and no level of risk.
-    expect(allocationOverview(account).uncovered).toMatchObject([{ value: 5000 }])
-    // The holdings of funds that are listed in New York are unknown.
-    const unknown = assetBreakdown(account, 'equity-penetration', 'index').groups[1]!
-    expect(unknown.items.map((item) => item.code)).toEqual(['FVHD'])
-  },
-)
+  }
+  const ways = look.penetration_overview!
+  expect(total(ways.items)).toBe(equity.summary!.equity_amount)
+  for (const { drill_key, value } of ways.items) {
+    expect(total(assetBreakdown(account, 'equity-penetration', drill_key).groups)).toBe(value)
+  }
+  // Only the loan belongs to no class, no market and no level of risk.
+  expect(allocationOverview(account).uncovered).toMatchObject([{ value: 5000 }])
+  // The holdings of funds that are listed in New York are unknown.
+  const unknown = assetBreakdown(account, 'equity-penetration', 'index').groups[1]!
+  expect(unknown.items.map((item) => item.code)).toEqual(['FVHD'])
+})
 
-test('whatever counts in total assets has its class, and an overdrawn account takes from the other ones', () => {
+test('all assets in the total have a class, and an overdrawn account reduces the others', () => {
   const savings = { category: 'savings', currency: 'USD', premium_amount: 100, premium_frequency: 'yearly' }
   addPolicy(account, { ...savings, name: '年金', cash_value: 500, counts_in_total: true })
   addValuation(account, { name: '车位', currency: 'CNY', value: 90_000, counts_in_total: true })
@@ -143,7 +140,7 @@ test('whatever counts in total assets has its class, and an overdrawn account ta
   ])
 })
 
-test('the share of equity is one of the listed assets, and on its own page one of all', () => {
+test('the share of equity refers to listed assets, and on its own page to all assets', () => {
   hold('a-609101', 1000)
   keep('存单', 1000 * prices('a-609101'), { custom_asset_category: '现金类' })
   expect(allocationAnalysis(account, 'sw').modules.equity.summary!.equity_ratio).toBe(100)
@@ -157,7 +154,7 @@ test('the share of equity is one of the listed assets, and on its own page one o
   })
 })
 
-test('without equity there is nothing to look through', () => {
+test('returns no look-through without equity', () => {
   keep('存单', 1000)
   expect(configurationSummary(account).has_penetrated).toBe(false)
   expect(allocationAnalysis(account, 'sw').modules.equity).toMatchObject({
@@ -168,7 +165,7 @@ test('without equity there is nothing to look through', () => {
   expect(contribution('concentration-stock', '609101')).toMatchObject({ title: '澜川银行', items: [] })
 })
 
-test('a manager tells the ten largest holdings each quarter, and all of them each half-year', () => {
+test("shows a fund's ten largest holdings each quarter, and all of them each half-year", () => {
   const told = (day: string) => {
     today = day
     const { fund, holdings } = fundHoldings(account, '980201')

@@ -28,7 +28,7 @@ test.each([
   ['a share of which half was sold', '609126'],
   ['a share that was sold out', '009077'],
   ['gold', 'AU9999'],
-])('every row of the breakdown of %s leads to the profit on its card', async (_, code) => {
+])('every row in the breakdown of %s adds up to the profit on its card', async (_, code) => {
   const asset = byCode(code)
   const { conclusion, composition, cost_methods, available } = await analysisOf(asset)
   const connect = asset.is_hk_connect
@@ -50,7 +50,7 @@ test.each([
   expect(cents(market_value, less(average!.cost_basis), average!.cash_dividend)).toBe(asset.position_pnl)
 })
 
-test('what cannot be explained by its transactions says why', async () => {
+test("explains why a profit can't be calculated from transactions", async () => {
   const reasons = await Promise.all(
     ['309036', '009068', '980501'].map(async (code) => (await analysisOf(byCode(code))).reason),
   )
@@ -59,7 +59,7 @@ test('what cannot be explained by its transactions says why', async () => {
   expect([sold.conclusion!.cumulative_pnl_rate, sold.composition!.shares!.held]).toEqual([null, 0])
 })
 
-test('a calibration can be taken back, and the holding stands on its transactions again', async () => {
+test('deleting a calibration restores the holding as calculated from its transactions', async () => {
   const before = byCode('980101')
   const path = `/assets/${before.id}`
   await ask('POST', `${path}/align`, { quantity: Number(before.quantity) + 10, market_value: 99999 })
@@ -81,7 +81,7 @@ test('a calibration can be taken back, and the holding stands on its transaction
   await ask('POST', `/assets/${byCode('009068').id}/anchors/drop`, {}, 422)
 })
 
-test('switches that are ready are switched on with the confirmation, others say what they lack', async () => {
+test('confirming switches on the available figures, and says what the others lack', async () => {
   const { id } = byCode('519801')
   await ask('PATCH', `/assets/${id}/profit-display`, { enable_cumulative_pnl: false })
   await ask('PUT', `/assets/${id}/xirr`, { enabled: false })
@@ -96,7 +96,7 @@ test('switches that are ready are switched on with the confirmation, others say 
   expect(await ask('GET', `/assets/${lacking.id}/profit-config`)).toMatchObject({ tx_reason: 'adjusted' })
 })
 
-test('the last day of the history is the card, and ten years of prices end on its price', async () => {
+test('the history ends with the figures of the card, and ten years of prices with the current price', async () => {
   const asset = byCode('09812')
   const { series } = await ask<ProfitHistory>('GET', `/assets/${asset.id}/history-pnl`)
   expect(series.at(-1)).toMatchObject({
@@ -112,7 +112,7 @@ test('the last day of the history is the card, and ten years of prices end on it
   expect(caliber).toMatchObject({ default: 'qfq', switchable: true })
 })
 
-test('the history of a share that was sold out ends with its sale', async () => {
+test('the history of a closed position ends with its sale', async () => {
   const { series } = await ask<ProfitHistory>('GET', `/assets/${byCode('009077').id}/history-pnl`)
   const [held, sold] = series.slice(-2).map(({ quantity }) => quantity)
   expect(held).toBeGreaterThan(0)

@@ -26,7 +26,7 @@ function read(asset: string, ...pictures: PlacedText[][]) {
 
 const heads = '名称/时间|方向|成交价/数量|成交额'
 
-test('the history of an exchange: this share alone, each trade once, without what was withdrawn', () => {
+test('reads the history of a stock: each of its transactions once, without cancelled orders', () => {
   const bought = ['澜川银行|买入|9.860|19,720.00', '2026-12-08 10:12||2000', '']
   const sold = ['澜川银行|卖出|10.050|5,025.00', '2026-12-10 14:01||500', '']
   const others = [
@@ -66,7 +66,7 @@ test('the history of an exchange: this share alone, each trade once, without wha
   ])
 })
 
-test('where two pictures overlap, equal parts of one order stay several, and a row that one cuts is whole', () => {
+test('if two pictures overlap, keeps equal fills of one order and completes rows that are cut off', () => {
   const part = (time: string) => ['澜川银行|买入|9.860|986.00', `2026-12-08 ${time}||100`, '']
   const sold = ['澜川银行|卖出|10.050|5,025.00', '2026-12-07 14:01:30||500']
   const { items } = read(
@@ -90,7 +90,7 @@ test('where two pictures overlap, equal parts of one order stay several, and a r
   ])
 })
 
-test('figures are what their labels say, or what price times units proves', () => {
+test('identifies figures by their labels, or by price times quantity', () => {
   const lines = [
     ...['澜川银行', '卖出|20261211', '成交价 10.050元|成交量500股', '佣金 5.00元|印花税2.51元', ''],
     ...['买入|20261208', '9.860 × 2000|19,720.00', ''],
@@ -103,7 +103,7 @@ test('figures are what their labels say, or what price times units proves', () =
   ])
 })
 
-test('interest and transfers between trades keep their figures, and orders tell what was filled', () => {
+test('reads figures between interest and transfers, and the filled part of orders', () => {
   const moves = [
     ...['Dividend BRSK|+$54.36', 'Oct 15, 2026', '', 'Interest Cash|+$1.08', 'Sep 30, 2026', ''],
     ...['Dividend BRSK|+$53.10', 'Jul 15, 2026', '', 'Deposit Bank transfer|+$2,000.00', 'Jul 2, 2026'],
@@ -123,7 +123,7 @@ test('interest and transfers between trades keep their figures, and orders tell 
   ])
 })
 
-test('a row whose direction was not read keeps its figures, and waits for somebody to say it', () => {
+test('keeps the figures of a row without a readable direction, for the user to complete', () => {
   const lines = [
     ...[
       '日期|操作|成交价|数量',
@@ -139,7 +139,7 @@ test('a row whose direction was not read keeps its figures, and waits for somebo
   ])
 })
 
-test('a day that touches its hour is read where only one can be meant', () => {
+test('reads a date without a space before the time only if it is unambiguous', () => {
   const trade = (moment: string, units: number) => [
     `澜川银行|买入|9.860|${units * 9.86}`,
     `${moment}||${units}`,
@@ -188,11 +188,11 @@ test.each([
       { trade_date: '2026-12-08', direction: 'buy', quantity: 2000 },
     ],
   ],
-])('other looks: %s', (_, first, second, items) => {
+])('reads other layouts: %s', (_, first, second, items) => {
   expect(read('a-609101', picture(...first, ...second)).items).toMatchObject(items)
 })
 
-test('names stand behind the direction, days above their trades, and of two equal trades one is asked about', () => {
+test('reads names after the direction and dates above the transactions, and asks about one of two equal ones', () => {
   const { items, ignored_assets } = read(
     'a-980101-otc',
     picture(
@@ -209,7 +209,7 @@ test('names stand behind the direction, days above their trades, and of two equa
   expect(ignored_assets).toEqual([{ name: '澜石纯债债券A', count: 1 }])
 })
 
-test('orders of a fund have an amount alone, and one without a class of shares is to be checked', () => {
+test('fund orders only have an amount, and those without a share class need a review', () => {
   const { items } = read(
     'a-980101-otc',
     picture(
@@ -236,7 +236,7 @@ test('orders of a fund have an amount alone, and one without a class of shares i
   expect(() => read('a-609101', picture(...held))).toThrow('没有找到交易记录')
 })
 
-test('an amount that Hong Kong Connect settled in yuan belongs to its price in dollars', () => {
+test('converts an amount that Hong Kong Connect settled in CNY to match its price in HKD', () => {
   const bought = (amount: string) =>
     picture(heads, `潮声互联|买入|690.000|${amount}`, '2026-12-08 10:12||100')
   const stateOf = (amount: string) => read('hk-09801', bought(amount)).items.map(({ state }) => state)

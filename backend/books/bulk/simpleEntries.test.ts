@@ -31,7 +31,7 @@ const buy = (tx_date: string, quantity: number, more: object = {}) => ({
 })
 const days = () => account.book.entries(fund.id).map(({ date }) => date)
 
-test('three fills of one order are three trades; the same one twice is refused with all others', () => {
+test('three fills of one order are three transactions; a batch with a repeated one is refused as a whole', () => {
   const fills = [buy('2026-03-02', 10), buy('2026-03-02', 20), buy('2026-03-02', 30)]
   expect(batch(fills)).toMatchObject({ created: 3, skipped: [] })
   const again = [buy('2026-03-03', 5), buy('2026-03-02', 20)]
@@ -50,7 +50,7 @@ test('three fills of one order are three trades; the same one twice is refused w
   ).toMatchObject({ items: [{ index: 0, existing_quantity: 30, existing_source: 'full' }] })
 })
 
-test('a taxed dividend is known by what was paid out and by what arrived, also where it came in CNY', () => {
+test('finds a duplicate dividend by its amount before or after tax, also if it was paid in CNY', () => {
   const connected = createHolding(account, {
     portfolio_id: 'p',
     system_asset_id: 'hk-09812',
@@ -75,7 +75,7 @@ test('a taxed dividend is known by what was paid out and by what arrived, also w
   }
 })
 
-test('what a trade through Hong Kong Connect was settled at is what it cost', () => {
+test('the cost of a Hong Kong Connect transaction is the settled amount', () => {
   const kind = { portfolio_id: 'p', system_asset_id: 'hk-09812', is_hk_connect: true }
   const { id: asset_id } = createHolding(account, { ...kind, quantity: 0 })
   const trade = {
@@ -104,18 +104,21 @@ test('what a trade through Hong Kong Connect was settled at is what it cost', ()
 test.each([
   ['us-lksp', { direction: 'sell', price: 211.37, quantity: 3, fee: 1.99 }, 634.11],
   ['a-980101-otc', { direction: 'dividend', sub_type: 'reinvest', price: 2, quantity: 20.5, fee: 0 }, 41],
-])('what a list says of %s is to the cent what is typed', (system_asset_id, row, original_amount) => {
-  const { id: asset_id } = createHolding(account, { portfolio_id: 'p', system_asset_id, quantity: 100 })
-  const date = '2026-12-21'
-  const { direction: type, price: original_price, fee: original_fee, ...more } = row
-  const typed = { asset_id, date, type, original_price, original_fee, original_amount, ...more }
-  const one = recordEntry(account, readEntry(account, typed), {})
-  const item = { ...row, tx_date: date, amount: 0, allow_duplicate: true }
-  const { id, create_time } = account.book.entry(batch([item], { asset_id }).items[0]!.id)!
-  expect(account.book.entry(id)).toEqual({ ...one, id, create_time })
-})
+])(
+  'an imported list of %s gives the same figures to the cent as typing them',
+  (system_asset_id, row, original_amount) => {
+    const { id: asset_id } = createHolding(account, { portfolio_id: 'p', system_asset_id, quantity: 100 })
+    const date = '2026-12-21'
+    const { direction: type, price: original_price, fee: original_fee, ...more } = row
+    const typed = { asset_id, date, type, original_price, original_fee, original_amount, ...more }
+    const one = recordEntry(account, readEntry(account, typed), {})
+    const item = { ...row, tx_date: date, amount: 0, allow_duplicate: true }
+    const { id, create_time } = account.book.entry(batch([item], { asset_id }).items[0]!.id)!
+    expect(account.book.entry(id)).toEqual({ ...one, id, create_time })
+  },
+)
 
-test('units of a dividend that were imported without their worth count with it', () => {
+test('counts the quantity of an imported dividend without a value', () => {
   const { id: asset_id } = createHolding(account, {
     portfolio_id: 'p',
     system_asset_id: 'us-lksp',
@@ -134,7 +137,7 @@ test('units of a dividend that were imported without their worth count with it',
   expect(openBook(account).entry(id)).toEqual(whole)
 })
 
-test('a list that runs newest first is booked as it happened, also within a day', () => {
+test('saves a list that is sorted newest first in chronological order, also within a day', () => {
   const sellAll = { ...buy('2026-03-03', 1010), direction: 'sell', amount: 2020 }
   const { id: asset_id } = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-980201-otc' })
   const items = [buy('2026-03-03', 500, { price: 3, amount: 1501 }), sellAll, buy('2026-03-03', 10)]
@@ -145,7 +148,7 @@ test('a list that runs newest first is booked as it happened, also within a day'
   })
 })
 
-test('amounts alone change neither holding nor profit, but tell what it returned in a year', () => {
+test('entries with only an amount change neither holding nor profit, but the annual return', () => {
   const before = account.book.valuation(fund)
   const worth = before.value.own
   expect(before.annualReturn?.()).toBeUndefined()
@@ -165,7 +168,7 @@ test('amounts alone change neither holding nor profit, but tell what it returned
   expect(account.book.entry(saved[0]!.id)?.is_simple).toBeUndefined()
 })
 
-test('a regular buy is laid out on trading days, without those that are recorded', () => {
+test('generates a recurring purchase on trading days, without those that are already recorded', () => {
   batch([buy('2026-03-10', 10)])
   const rule = { asset_id: fund.id, direction: 'buy', frequency: 'monthly', day_of_month: 1, mode: 'full' }
   const range = { start_date: '2026-01-01', end_date: '2026-04-30', amount: 1000, fee: 1.5 }
@@ -181,7 +184,7 @@ test('a regular buy is laid out on trading days, without those that are recorded
   expect(() => recurringHistory(account, { ...rule, ...range, start_date: '2025-04-28' })).toThrow('1 年')
 })
 
-test('where the first price of an own fund is later than the rule, it says so', () => {
+test('says so if the first price of a custom fund is later than the first date', () => {
   const knownPrices = ['2026-04-28', '2026-04-29'].map((date) => ({ date, price: 2 }))
   const told = { id: 'own-1', code: '101234', name: '新基金', currency: 'CNY', knownPrices }
   const { id: system_asset_id } = account.book.saveFund(told)

@@ -26,7 +26,7 @@ test.each([
   ['csv', ','],
   ['tsv', '\t'],
   ['markdown', '|'],
-])('a table as %s is read whole, whatever stands around it', (format, separator) => {
+])('reads a complete table as %s, regardless of the text around it', (format, separator) => {
   const line = (cells: string[]) => (separator === '|' ? `| ${cells.join(' | ')} |` : cells.join(separator))
   const amount = separator === ',' ? '"1,000.50"' : '1,000.50'
   const text = [
@@ -62,7 +62,7 @@ test.each([
   ])
 })
 
-test('cells stay below their headings, whatever quotes and blanks stand around them', () => {
+test('assigns cells to their columns despite quotes and spaces', () => {
   const rowsOf = (heads: string[], ...lines: string[]) =>
     readStatement(account, { text: [heads.join(','), ...lines].join('\n'), assets }).rows
   const cells = ['980101', '大盘', '2026-03-02', '买入', '', '1,000.50', '2', '500.25', '0', '']
@@ -76,7 +76,7 @@ test('cells stay below their headings, whatever quotes and blanks stand around t
   expect(rowsOf(['备注', ...head.slice(0, -1)], ['', ...quoted.slice(0, -1)].join(','))).toMatchObject([read])
 })
 
-test('of several tables each counts, below headings as an AI chat writes them', () => {
+test('reads several tables with the headings of an AI chat', () => {
   const heads = head.map((name) => (name === '金额' ? '**金额（元）**' : `**${name}**`))
   const tables = ['980101.OF', "'980101"].map((code, place) =>
     [
@@ -98,7 +98,7 @@ test('of several tables each counts, below headings as an AI chat writes them', 
   })
 })
 
-test('a dividend on record is known again on the day of its payment, when less of it arrived', () => {
+test('recognises a recorded dividend by its payment date, also if the amount is after tax', () => {
   const shares = createHolding(account, {
     portfolio_id: 'p',
     system_asset_id: 'a-609118',
@@ -128,7 +128,7 @@ test.each([
   ['only its amount and hour are told', '2026-12-14 20:21', '1000,,', '2026-12-15'],
   ['it is another one of that evening', '2026-12-14', '1000,2,499.25', undefined],
   ['it is another one of that day', '2026-12-15', '998.5,2,499.25', undefined],
-])('a buy that is told once more is known by the books, or not: %s', (_, date, figures, known) => {
+])('recognises a duplicate purchase only if the figures match: %s', (_, date, figures, known) => {
   const text = [head.join(), `980101,大盘,${date},买入,,${figures},0,`].join('\n')
   expect(readStatement(account, { text, assets }).rows[0]!.duplicate_hint_date).toBe(known)
 })
@@ -136,13 +136,13 @@ test.each([
 test.each([
   ['the price stood still', ['2026-12-16,买入,,1000,2,500', '2026-12-15,买入,,1000,2,500']],
   ['nobody says the prices of a day', ['2026-12-15,买入,,1005,,500', '2026-12-15,买入,,1000,,500']],
-])('a new trade on top of the list isn’t taken for the known one below it: %s', (_, trades) => {
+])("doesn't mistake a new transaction above an equal, known one for the duplicate: %s", (_, trades) => {
   const text = [head.join(), ...trades.map((trade) => `980101,大盘,${trade},0,`)].join('\n')
   const { rows } = readStatement(account, { text, assets })
   expect(rows.map(({ duplicate_hint_date }) => duplicate_hint_date)).toEqual([undefined, '2026-12-15'])
 })
 
-test('a text without a table is told as one', () => {
+test('reports a text without a table', () => {
   expect(readStatement(account, { text: '未找到这些基金的记录', assets })).toMatchObject({
     success: false,
     rows: [],

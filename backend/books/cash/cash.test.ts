@@ -63,7 +63,7 @@ function sellOutAndRemove({ id }: Holding) {
   removeHoldings(account, [account.book.holding(id)!])
 }
 
-test('entries by hand and by trades add up to the balance, and can be taken back', () => {
+test('manual entries and those of transactions add up to the balance, and can be deleted', () => {
   byHand('deposit', 1000.1)
   byHand('withdraw', 200.2)
   byHand('adjust', 500)
@@ -108,13 +108,13 @@ test('entries by hand and by trades add up to the balance, and can be taken back
   expect(account.book.entry(trade.id)).toMatchObject({ cash_account_id: null })
 })
 
-test('money that a deleted portfolio moved is found as that of no portfolio', () => {
+test('entries of a deleted portfolio are found under "no portfolio"', () => {
   sellOutAndRemove(buyFund('2026-01-30', 600, 600).holding)
   account.remove('portfolios', 'p')
   expect(listCashEntries(account, 'CNY', { portfolio_id: 'ungrouped' })).toMatchObject([{ amount: 600 }])
 })
 
-test('a transfer of a later day is in balance and statement from that day on', () => {
+test('a transfer with a later date changes balance and statement from that date', () => {
   const custom = { portfolio_id: 'p', is_custom: true, name: '活期', original_amount: 500 }
   const { id: asset_id } = createHolding(account, custom)
   const body = { asset_id, date: '2026-03-02', type: 'sell', original_amount: 200 }
@@ -125,7 +125,7 @@ test('a transfer of a later day is in balance and statement from that day on', (
   expect(standing()).toEqual([200, 1])
 })
 
-test('what a removed holding paid stays paid, and can be deleted like an entry by hand', () => {
+test('payments of a deleted holding remain, and can be deleted like manual entries', () => {
   sellOutAndRemove(buyFund('2026-02-03', 50, 50).holding)
   const [entry] = listCashEntries(account, 'CNY', {})
   expect(entry).toMatchObject({ transaction_id: null, amount: 50 })
@@ -142,7 +142,7 @@ test.each([
   expect(() => byHand(type, amount)).toThrow('请输入正确金额')
 })
 
-test('interest is earned on the balance of the day before, at the terms of that day', () => {
+test("calculates interest on the previous day's balance with the terms of that day", () => {
   const terms = (annual_rate: number | null, interest_days_basis: number) =>
     setCashInterest(account, 'CNY', {
       interest_enabled: annual_rate !== null,
@@ -178,7 +178,7 @@ test('interest is earned on the balance of the day before, at the terms of that 
   ])
 })
 
-test('days that earn less than a cent add up to their months and to all that was earned', () => {
+test('adds days with less than a cent of interest up to months and to the total', () => {
   byHand('deposit', 100)
   setCashInterest(account, 'CNY', { interest_enabled: true, annual_rate: 0.0125, interest_days_basis: 365 })
   today = '2027-02-27'

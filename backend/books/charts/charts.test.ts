@@ -53,7 +53,7 @@ const dataOf = async (id: string, query = '') =>
   (await ask<ChartDataAnswer>('GET', `/analysis/charts/${id}/data${query}`)).data as ChartData
 const amounts = (nodes: ChartNode[] = []) => nodes.map(({ name, value }) => [name, value])
 
-test('every family draws the same money, grouped by tags', async () => {
+test('all chart types show the same total, grouped by tags', async () => {
   const { data: slices = [] } = await preview({})
   const dollars = slices.find(({ name }) => name === '债券类')!.value
   expect(dollars).toBeGreaterThan(2000)
@@ -95,7 +95,7 @@ test('every family draws the same money, grouped by tags', async () => {
   ])
 })
 
-test('an overdrawn account lowers the cash, and what was sold out counts in the profit of its group', async () => {
+test("an overdrawn account reduces cash, and closed positions count in their group's profit", async () => {
   for (const [currency, amount] of [['CNY', 1000] as const, ['HKD', -500] as const]) {
     await ask('GET', `/cash/accounts?ensure=true&currency=${currency}`)
     const entry_type = amount > 0 ? 'deposit' : 'withdraw'
@@ -114,7 +114,7 @@ test('an overdrawn account lowers the cash, and what was sold out counts in the 
   expect(cash!.children).toHaveLength(1)
 })
 
-test('a scope leaves portfolios out, and portfolios are grouped by their own tags', async () => {
+test('a scope excludes portfolios, and portfolios are grouped by their own tags', async () => {
   const type = await ask<TagType>('POST', '/tags/types', { name: '用途', scope: ['portfolio'] })
   await ask('POST', `/tags/types/${type.id}/batch-values`, { values: [{ value: '养老' }] })
   const [value] = (await ask<TagType[]>('GET', '/tags/types')).find(({ id }) => id === type.id)!.values
@@ -136,7 +136,7 @@ test('a scope leaves portfolios out, and portfolios are grouped by their own tag
   expect(await preview({ tag_type_id: type.id })).toMatchObject({ empty: true })
 })
 
-test('a group lists what the chart counts in it, with cash and without what its scope leaves out', async () => {
+test('lists the same holdings for a group as the chart counts, with cash and within its scope', async () => {
   await ask('GET', '/cash/accounts?ensure=true&currency=CNY')
   await ask('POST', '/cash/entries', { currency: 'CNY', entry_type: 'deposit', amount: 300 })
   await add(home, '到期的理财', 0, { custom_asset_category: '现金类' })
@@ -164,7 +164,7 @@ test('a group lists what the chart counts in it, with cash and without what its 
   }
 })
 
-test('a line whose tag was deleted frees its place, and a preview needs no name', async () => {
+test('ignores a level whose tag was deleted, and previews a chart without a name', async () => {
   const type = await ask<TagType>('POST', '/tags/types', { name: '用途', scope: ['asset'] })
   const save = (values: object[]) => ask('POST', `/tags/types/${type.id}/batch-values`, { values })
   await save([{ value: '养老' }, { value: '教育' }])
@@ -181,7 +181,7 @@ test('a line whose tag was deleted frees its place, and a preview needs no name'
   expect((await listed())[0]!.selected_tag_value_ids).toEqual([values[1]!.id])
 })
 
-test('targets are compared with the shares of a scope, and keep the levels beside them', async () => {
+test('compares targets with the shares within a scope, and keeps targets when other levels change', async () => {
   const levels = hierarchy('asset_category', 'risk_level')
   const advanced_config = { hierarchy: levels }
   const scope = { mode: 'include', portfolioIds: [home] }
@@ -204,7 +204,7 @@ test('targets are compared with the shares of a scope, and keep the levels besid
   })
 })
 
-test('charts are filed, hidden, arranged and deleted, and new ones come first', async () => {
+test('charts can be categorised, hidden, reordered and deleted, and new ones come first', async () => {
   const { id: category } = await ask<{ id: string }>('POST', '/tags/values', {
     value: '每周看',
     color: '#0052D9',
@@ -242,12 +242,12 @@ test.each([
   ['another family', { chart_type: 'line' }],
   ['nothing to count', { scope: { mode: 'include', portfolioIds: [] } }],
   ['no name', { name: ' ' }],
-])('a chart with %s is refused', async (_, more) => {
+])('refuses a chart with %s', async (_, more) => {
   await ask('POST', '/analysis/charts', { ...draft, ...more }, 422)
   expect(await listed()).toEqual([])
 })
 
-test('each template makes a chart that draws, over whatever time is asked for', async () => {
+test('each template creates a chart that has data for every time range', async () => {
   setDay('2026-03-12')
   const templates = await ask<ChartTemplate[]>('GET', '/chart-templates/')
   for (const { id } of templates) await ask('POST', `/chart-templates/${id}/apply`, {})

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openTestAccount } from '../../accounts/testAccount'
 import { portfoliosIn, readScope, scopeOfToday } from './scope'
 
-test('portfolios count by choice, by exception or by what they carry now', () => {
+test('selects portfolios by choice, by exclusion or by their current tags', () => {
   const account = openTestAccount()
   const first = account.get('portfolios', 'p')!
   const tags = [{ tagTypeId: 'use', tagValueId: 'core' }]
@@ -46,6 +46,6 @@ test.each([
       filters: [{ tagTypeId: 'risk_level', tagValueIds: ['risk_level.低风险'], match: 'any' }],
     },
   ],
-])('of %o with something that was deleted since, %o is left', (chosen, left) => {
+])('of %o with a deleted one, keeps %o', (chosen, left) => {
   expect(scopeOfToday(openTestAccount(), readScope(chosen))).toEqual(left)
 })

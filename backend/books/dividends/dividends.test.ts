@@ -28,7 +28,7 @@ const ledger = async () =>
 
 afterEach(closeBackend)
 
-test('a year is one in totals, calendar, timeline, ranking, history and ledger', async () => {
+test('totals, calendar, timeline, ranking, history and transactions show the same dividends for a year', async () => {
   setDay('2026-12-22')
   openBackend({ sampleAccount: true })
   await signIn('13800138000')
@@ -103,7 +103,7 @@ const trade = (asset: Asset, body: object) =>
     ...body,
   })
 
-test('whoever held the units on the record day gets the dividend', async () => {
+test('the holder on the record date gets the dividend', async () => {
   const { buy } = await open('2026-07-20')
   const bank = await buy('a-609101', 1000)
   const [newest] = await records(bank.id)
@@ -116,7 +116,7 @@ test('whoever held the units on the record day gets the dividend', async () => {
   expect(record!.amount).toBe(sum([record!.cash_div_tax * 1200]))
 })
 
-test('what several holdings of one asset get is one dividend, and all of it counts', async () => {
+test('combines the dividends of several holdings of one asset, and counts all of them', async () => {
   const { buy } = await open('2026-07-20')
   const held = [await buy('a-609101', 1000), await buy('a-609101', 300), await buy('a-609101', 50)]
   const { timeline, total_earned, asset_ranking } = await get<DividendAnalysis>(`${dividends}/`)
@@ -129,7 +129,7 @@ test('what several holdings of one asset get is one dividend, and all of it coun
   expect([total_earned, asset_ranking[0]!.total_earned]).toEqual([due, due])
 })
 
-test('automatic booking takes what is paid after it was switched on, once, in cash or in units', async () => {
+test('records dividends that are paid after this was switched on automatically, once, in cash or in units', async () => {
   const { buy } = await open('2026-05-04')
   const bank = await buy('a-609101', 1000)
   const fund = await buy('a-980301-otc', 5000)
@@ -164,7 +164,7 @@ test('automatic booking takes what is paid after it was switched on, once, in ca
   expect(await ledger()).toHaveLength(1)
 })
 
-test('a dividend that was recorded before it was paid is not booked anew when its transaction is taken out', async () => {
+test("doesn't record a dividend again if it was recorded before its payment and then deleted", async () => {
   const { buy } = await open('2026-05-04')
   const { id: asset_id } = await buy('a-609101', 1000)
   await ask('PUT', `/assets/${asset_id}/dividend-preference`, {
@@ -182,7 +182,7 @@ test('a dividend that was recorded before it was paid is not booked anew when it
   expect(await ledger()).toEqual([])
 })
 
-test('automatic booking begins also where it was switched on before it booked anything', async () => {
+test('starts to record dividends if this was switched on in an earlier version', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-dividends-'))
   const file = join(folder, 'app.db')
   const { buy } = await open('2026-05-04', file)
@@ -204,7 +204,7 @@ test('automatic booking begins also where it was switched on before it booked an
   rmSync(folder, { recursive: true })
 })
 
-test('booked by themselves, a few shares grow by four decimals, and who has sold out gets money', async () => {
+test('rounds automatically reinvested units to four decimals, and pays cash for a closed position', async () => {
   const { buy } = await open('2026-05-28')
   const bank = await buy('a-609101', 1000)
   const fund = await buy('a-980301-otc', 5000)
@@ -230,7 +230,7 @@ test('booked by themselves, a few shares grow by four decimals, and who has sold
   expect(quantity).toBeCloseTo(original_amount! / original_price!, 4)
 })
 
-test('transactions from before they named their dividends count as they did, and each for one', async () => {
+test('assigns old transactions without a dividend id to one dividend each', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-dividends-'))
   const file = join(folder, 'app.db')
   const { buy } = await open('2026-07-20', file)
@@ -265,7 +265,7 @@ test('transactions from before they named their dividends count as they did, and
   rmSync(folder, { recursive: true })
 })
 
-test('a correction writes what was changed, and what comes later parts no dividend from its transaction', async () => {
+test('a correction only changes the edited fields, and the dividend stays linked to its transaction', async () => {
   const { buy } = await open('2026-07-20')
   const bank = await buy('a-609101', 1000)
   const year = async () => (await get<DividendAnalysis>(`${dividends}/`)).this_year_earned
@@ -297,7 +297,7 @@ test('a correction writes what was changed, and what comes later parts no divide
   expect((await records(bank.id)).map(({ has_transaction }) => has_transaction)).toEqual([false, true])
 })
 
-test('a missed dividend is recorded by hand as cash or as shares, corrected, and taken back', async () => {
+test('records a missed dividend as cash or units, corrects it and deletes it', async () => {
   const { add } = await open('2026-07-20')
   const bank = await add('a-609101', 1000)
   const [pending] = await records(bank.id)
@@ -349,7 +349,7 @@ test('a missed dividend is recorded by hand as cash or as shares, corrected, and
 })
 
 test.each([0, -1])(
-  'dividends recorded as units come to what their transactions say, whichever goes first: %s',
+  'a dividend recorded as units has the value of its transactions, whichever comes first: %s',
   async (place) => {
     const { buy } = await open('2026-12-28')
     const fund = await buy('a-980301-otc', 20_000)
@@ -369,7 +369,7 @@ test.each([0, -1])(
   },
 )
 
-test('a recorded dividend was paid for whole shares, also once an earlier buy is entered', async () => {
+test('a recorded dividend only counts whole shares, also after an earlier purchase was added', async () => {
   const { buy } = await open('2026-07-20')
   const bank = await buy('a-609101', 333)
   const [due] = await records(bank.id)
@@ -380,7 +380,7 @@ test('a recorded dividend was paid for whole shares, also once an earlier buy is
 })
 
 test.each(['cash', 'reinvest'])(
-  'a dividend from before the holding was added, recorded as %s, leaves the others to be recorded',
+  "recording a dividend from before the holding was added as %s doesn't affect the other missed ones",
   async (dividend_type) => {
     const { add } = await open('2026-07-20')
     const { id: asset_id } = await add('a-609101', 1000)
@@ -402,7 +402,7 @@ test.each(['cash', 'reinvest'])(
 )
 
 test.each(['its units', 'an earlier buy'])(
-  'a dividend that comes to light by %s finds the transaction that was there before',
+  'assigns the existing transaction to a dividend that becomes due through %s',
   async (how) => {
     const { add } = await open('2026-07-20')
     const bank = await add('a-609101', 1000)
@@ -424,7 +424,7 @@ test.each(['its units', 'an earlier buy'])(
   },
 )
 
-test('a dividend of which only the receipt is known counts in full, also after its editor was saved', async () => {
+test('counts the full amount of a dividend whose received amount alone is known, also after it was edited', async () => {
   const { buy } = await open('2026-07-20')
   const bank = await buy('a-609101', 1000)
   const due = async () => (await get<DividendAnalysis>(`${dividends}/`)).total_earned
@@ -447,7 +447,7 @@ test.each([
   ['asset', 'transaction'],
   ['asset', 'record'],
 ])(
-  'a dividend that is changed to units and back goes to its %s again, also where its %s was changed',
+  'a dividend that is changed to units and back uses its %s again, also if its %s was changed',
   async (way, changed) => {
     const { buy } = await open('2026-07-20')
     const bank = await buy('a-609101', 1000)
@@ -484,7 +484,7 @@ test.each([
   },
 )
 
-test('a dividend goes back to the asset that it was paid into, also once its holding goes through Hong Kong Connect', async () => {
+test('a changed dividend keeps its payment account, also after a switch to Hong Kong Connect', async () => {
   const { add } = await open('2026-07-20')
   const shares = await add('hk-09801', 1000)
   const { portfolio_id } = shares
@@ -512,7 +512,7 @@ test('a dividend goes back to the asset that it was paid into, also once its hol
   expect(await ledger()).toMatchObject([{ linked_asset_id, linked_role: 'main' }])
 })
 
-test('a dividend that the market does not know counts as it was recorded', async () => {
+test("counts a dividend that isn't in the market data as it was recorded", async () => {
   const { buy } = await open('2026-07-20')
   const shares = await buy('us-qntl', 100)
   await trade(shares, {
@@ -556,7 +556,7 @@ test('a dividend that the market does not know counts as it was recorded', async
   expect(await shown()).toEqual([])
 })
 
-test('a year has each yearly payment once, however its date moved', () => {
+test('counts an annual dividend once per year, even if its date changes', () => {
   const count = (...dates: string[]) =>
     yearOfPayments(
       dates.map((date) => ({ date, perUnit: 1 })),

@@ -28,7 +28,7 @@ beforeEach(() => {
 const write = (type: FeedbackType = 'bug', more = {}) =>
   addThread(ann!, { type, content: '首页打不开', ...more }).id
 
-test('an operator answers what a user wrote, who is told of it and writes again', () => {
+test('an operator replies to a feedback, and the user is notified and replies', () => {
   ann!.put('uploads', 'feedback/a.png', { key: 'feedback/a.png', content: 'eA==' })
   const id = write('bug', { images: ['feedback/a.png'], contact: 'ann@example.com' })
   write('suggestion')
@@ -66,7 +66,7 @@ test('an operator answers what a user wrote, who is told of it and writes again'
   expect(feedbackStats(context)).toMatchObject({ need_handle: 2, pending: 2, processed: 0 })
 })
 
-test('a picture that was only read goes after a day, one that was sent with a feedback stays', () => {
+test('deletes a picture that was only uploaded after a day, and keeps one that was sent with a feedback', () => {
   const upload = (scene: string) => {
     const { key } = issueTicket(ann, scene, 'png', '')
     ann.put('uploads', key, { ...ann.get('uploads', key)!, content: 'eA==' })
@@ -82,7 +82,7 @@ test('a picture that was only read goes after a day, one that was sent with a fe
   expect(keys.map((key) => Boolean(ann.get('uploads', key)))).toEqual([false, true, true])
 })
 
-test('of several answers to one feedback only the newest waits to be read', () => {
+test('only the newest of several replies to a feedback counts as unread', () => {
   const id = write()
   const other = write()
   answerThread(context, other, '收到')
@@ -92,7 +92,7 @@ test('of several answers to one feedback only the newest waits to be read', () =
   expect(unread.map(({ content }) => content)).toEqual(['收到', '已修复'])
 })
 
-test('feedback from before there were conversations can be answered', () => {
+test('feedback from an earlier version can be answered', () => {
   const old = { id: 'v1', type: 'bug', content: '旧的', create_time: '2026-11-30T02:00:00Z' }
   context.store.put('feedback', ann!.id, 'v1', old)
   completeThreads(context)
@@ -101,21 +101,21 @@ test('feedback from before there were conversations can be answered', () => {
   expect(operatorThread(context, 'v1')).toMatchObject({ user_id: ann!.id, images: [], status: 'pending' })
 })
 
-test('the notice to the operators is on its way only where mail can go out', () => {
+test('notifies operators by email only if a mail server is configured', () => {
   const id = write()
   const statusWith = (sendMail?: Context['sendMail']) =>
     operatorThread({ ...context, sendMail }, id).mail_status
   expect([statusWith(async () => {}), statusWith()]).toEqual(['pending', 'failed'])
 })
 
-test('no other user reads a feedback or writes into it', () => {
+test('other users can neither read a feedback nor reply to it', () => {
   const id = write()
   expect(() => requireThread(ben!, id)).toThrow('反馈不存在')
   expect(() => replyAsUser(ben!, id, '你好')).toThrow('反馈不存在')
   expect(requireThread(ann!, id)).toMatchObject({ status: 'pending', replies: [] })
 })
 
-test('a feedback takes replies for thirty days, a hundred of them, unless it was put aside', () => {
+test('a feedback accepts replies for thirty days, at most a hundred, unless it was ignored', () => {
   const id = write()
   now = new Date('2026-12-31T02:00:00Z')
   replyAsUser(ann!, id, '第三十天')
@@ -136,7 +136,7 @@ test.each([
   [{ content: ' \n' }, '请填写反馈内容'],
   [{ images: ['feedback/other.png'] }, '图片上传未完成'],
   [{ device_info: { model: 'x'.repeat(5000) } }, '设备信息过长'],
-])('%j is no feedback', (wrong, reason) => {
+])('refuses %j as feedback', (wrong, reason) => {
   expect(() => write('bug', wrong)).toThrow(reason)
   expect(ann!.count('feedback')).toBe(0)
 })

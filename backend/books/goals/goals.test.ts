@@ -21,7 +21,7 @@ const detail = (id: string) => goalDetail(account, requireGoal(account, id))
 const asset = (target_id: string) => ({ target_type: 'asset', target_id })
 const portfolio = { target_type: 'portfolio', target_id: 'p' }
 
-test('an asset counts once, however it was linked, and a missing cent is missing', () => {
+test("counts an asset once, however it was linked, and a goal isn't reached if a cent is missing", () => {
   const one = deposit('活期', 60_000)
   deposit('定期', 39_999.99)
   const id = goal('换车', 100_000, { target_date: '2026-12-31' })
@@ -45,7 +45,7 @@ test('an asset counts once, however it was linked, and a missing cent is missing
   expect(detail(id)).toMatchObject({ achieved: true, remaining: -499.99, progress: 100.49 })
 })
 
-test('the rate of a deposit is told in percent, as every other rate', () => {
+test("returns a deposit's rate in percent, like all other rates", () => {
   const terms = { interest_enabled: true, annual_rate: 0.0245, custom_start_date: '2025-12-01' }
   createHolding(account, {
     portfolio_id: 'p',
@@ -59,7 +59,7 @@ test('the rate of a deposit is told in percent, as every other rate', () => {
   expect(detail(id).groups[0]!.assets[0]!.returns).toMatchObject({ annual_rate: 2.45, daily_pnl: 0.07 })
 })
 
-test('a change keeps what it leaves out, and a date goes only when it is cleared', () => {
+test("an update keeps the fields that it doesn't contain, and removes the date only if it is empty", () => {
   const id = goal('养老', 100, { target_date: '2030-01-01' })
   linkMembers(account, id, { links: [portfolio] })
   const said = { name: ' 养老金 ', target_amount: 200, target_currency: 'USD' }
@@ -81,7 +81,7 @@ test('a change keeps what it leaves out, and a date goes only when it is cleared
   }
 })
 
-test('goals keep their order, and tell which assets others count', () => {
+test('goals keep their order, and name the assets that count towards others', () => {
   const held = deposit('活期', 100)
   const first = goal('一', 10)
   const second = goal('二', 10)

@@ -19,7 +19,7 @@ function open(sheets: Sheet[]) {
   return Object.fromEntries(book.SheetNames.map((name) => [name, rows(book.Sheets[name]!)]))
 }
 
-test('a workbook says of a holding what its card says, in the currency in which it is settled', () => {
+test('a spreadsheet shows the same figures for a holding as its card, in its settlement currency', () => {
   const account = openTestAccount()
   const first = { first_tx_date: '2026-02-02', first_tx_price: 40, first_tx_quantity: 100, first_tx_fee: 0 }
   for (const is_hk_connect of [true, false]) {
@@ -50,7 +50,7 @@ test('a workbook says of a holding what its card says, in the currency in which 
   expect(others).toEqual({})
 })
 
-test('cash, debts and what moved them come with their dates and amounts, as far as they were chosen', () => {
+test('exports cash, debts and their transactions with dates and amounts, if chosen', () => {
   const account = openTestAccount()
   const move = { direction: 'in', amount: 500, entry_date: '2026-03-02', entry_type: 'deposit' } as const
   bookCash(account, ensureCashAccount(account, 'CNY'), move)
@@ -86,7 +86,7 @@ test('cash, debts and what moved them come with their dates and amounts, as far 
   })
 })
 
-test('a workbook has the total of every day, however long ago the books began', () => {
+test('exports the total of every day since the first record', () => {
   let today = '2025-12-22'
   const account = openTestAccount(() => today)
   createHolding(account, { portfolio_id: 'p', is_custom: true, name: '活期', original_amount: 100 })
@@ -99,7 +99,7 @@ test('a workbook has the total of every day, however long ago the books began', 
   ])
 })
 
-test.each([true, false])('a workbook whose letter comes back waits for its owner: %s', async (isThere) => {
+test.each([true, false])('keeps a spreadsheet for the user if the email is returned: %s', async (isThere) => {
   expectConsole('An export could not be mailed')
   const account = openTestAccount()
   const user = { id: account.id, nick_name: '', avatar_url: '', bio: '', phone: '', email: '' }

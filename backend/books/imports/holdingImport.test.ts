@@ -99,7 +99,7 @@ const shapes: [string, () => Buffer][] = [
   ],
 ]
 
-test.each(shapes)('a file %s is read row for row', async (_, build) => {
+test.each(shapes)('reads all rows of a file %s', async (_, build) => {
   const { summary, items } = await openImport().parse(build())
   expect(summary).toMatchObject({ total: 1, auto_created: 1, failed: 0 })
   expect(items[0]).toMatchObject({
@@ -116,7 +116,7 @@ test.each(shapes)('a file %s is read row for row', async (_, build) => {
   })
 })
 
-test('a list that goes on in more sheets is read whole, and another view of it is not read again', () => {
+test('reads a list that continues on further sheets, and skips sheets that repeat it', () => {
   const heads = head.map(String)
   const cells = row.map(String)
   const other = [...['000836', '另一只'], ...cells.slice(2)]
@@ -132,7 +132,7 @@ test('a list that goes on in more sheets is read whole, and another view of it i
   expect(lines?.map((cell) => cell('code'))).toEqual(['000834', '000836'])
 })
 
-test('what an exchange trades is known by its code and name, and what has no code is told as such', async () => {
+test('identifies listed assets by code and name, and reports rows without a code', async () => {
   const { parse } = openImport()
   const rows: Row[] = [
     ['三年定期存款', null, null, null, 120_000, '人民币'],
@@ -161,7 +161,7 @@ test('what an exchange trades is known by its code and name, and what has no cod
   ])
 })
 
-test('a list of trades is not taken for holdings', async () => {
+test("doesn't read a list of transactions as holdings", async () => {
   const trades = file([
     ['日期', '代码', '类型', '份额'],
     ['2026-03-02', '980101', '买入', 100],
@@ -169,12 +169,12 @@ test('a list of trades is not taken for holdings', async () => {
   await expect(openImport().parse(trades)).rejects.toThrow('文件里没有持仓')
 })
 
-test('a cell of endless brackets keeps nobody waiting', () => {
+test('reads a cell with very many brackets quickly', () => {
   // Backtracking would take many minutes.
   expect(readHoldingTable([[['('.repeat(1_000_000)]]])).toBeUndefined()
 })
 
-test('a fund on two platforms becomes two holdings, what was there before is skipped, failures have reasons', async () => {
+test('imports a fund on two platforms as two holdings, skips existing ones, and gives reasons for failures', async () => {
   const { account, parse, confirm } = openImport()
   const held = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-980101-otc', quantity: 10 })
   const content = file([
@@ -223,7 +223,7 @@ test('a fund on two platforms becomes two holdings, what was there before is ski
   ])
 })
 
-test('a fund that the catalogue lacks is worth what the file says, and later what its trades say', async () => {
+test("values a fund that isn't in the catalogue as in the file, and later by its transactions", async () => {
   let today = '2026-12-22'
   const { account, parse, confirm } = openImport(() => today)
   const parsed = await parse(file([head, row]))

@@ -19,7 +19,7 @@ const picture = (...lines: string[]): PlacedText[] =>
 const read = (...pictures: PlacedText[][]) => readHoldingPictures(openTestAccount(), {}, pictures, 0).items
 const heads = '证券/代码|市值/盈亏|持仓/可用|成本/现价'
 
-test('a long list on two pictures is read once, each figure by its place, and figures prove each other', () => {
+test('reads a long list on two pictures once, with figures identified by position and checked against each other', () => {
   const first = picture(
     ...[heads, '澜川银行|19,720.00|2000|8.512', '609101|+2,696.00|2000|9.860', ''],
     ...['栖梧酒业|18,620.00|100|201.350'],
@@ -46,7 +46,7 @@ test('a long list on two pictures is read once, each figure by its place, and fi
   ])
 })
 
-test('funds by their names: units follow from the worth, and the class of shares is asked for', () => {
+test('identifies funds by name, calculates their quantity from the value, and asks for the share class', () => {
   const items = read(
     picture(
       ...[
@@ -136,7 +136,7 @@ test.each([
     ['名称|市值|持仓|成本|盈亏', '澜川银行|20,520.00|2000|9.000|+9,520.00'],
     [{ ...bank, quantity: null, cost_price: null, holding_pnl: null, row_state: 'need_quantity' }],
   ],
-])('other looks: %s', (_, lines, items) => expect(read(picture(...lines))).toMatchObject(items))
+])('reads other layouts: %s', (_, lines, items) => expect(read(picture(...lines))).toMatchObject(items))
 
 test.each([
   ['watchlist', ['自选', '名称/代码|最新价|涨跌幅', '澜川银行|9.86|+1.58%', '609101']],
@@ -147,18 +147,21 @@ test.each([
   ['chart', ['收益走势', '近一月|近三月|近一年']],
   ['empty', ['我的持仓', '暂无持仓']],
   ['not_holdings', []],
-])('what is no list of holdings is refused, and noted in the history once: %s', async (reason, lines) => {
-  const account = openTestAccount()
-  const send = async (key: string) => {
-    const body = { image_keys: [key] }
-    expect(() => readHoldingPictures(account, body, [picture(...lines)], 0)).toThrow(
-      expect.objectContaining({ status: 422, headers: { 'x-vision-reject': reason } }),
-    )
-    await Promise.resolve()
-    return account.list('import_records').map(({ status }) => status)
-  }
-  await send('one')
-  // The response was lost.
-  expect(await send('one')).toEqual(['failed'])
-  expect(await send('another')).toEqual(['failed', 'failed'])
-})
+])(
+  'refuses pictures without a list of holdings, and adds them to the history once: %s',
+  async (reason, lines) => {
+    const account = openTestAccount()
+    const send = async (key: string) => {
+      const body = { image_keys: [key] }
+      expect(() => readHoldingPictures(account, body, [picture(...lines)], 0)).toThrow(
+        expect.objectContaining({ status: 422, headers: { 'x-vision-reject': reason } }),
+      )
+      await Promise.resolve()
+      return account.list('import_records').map(({ status }) => status)
+    }
+    await send('one')
+    // The response was lost.
+    expect(await send('one')).toEqual(['failed'])
+    expect(await send('another')).toEqual(['failed', 'failed'])
+  },
+)

@@ -17,7 +17,7 @@ test.each([
   ['(-3)', undefined],
   ['--', undefined],
   ['', undefined],
-])('"%s" is the number %s', (text, number) => expect(readWrittenNumber(text)).toBe(number))
+])('reads "%s" as the number %s', (text, number) => expect(readWrittenNumber(text)).toBe(number))
 
 test.each([
   ['2026-3-16', '2026-03-16'],
@@ -40,4 +40,4 @@ test.each([
   ['980101', undefined],
   ['03-16', undefined],
   ['昨天', undefined],
-])('"%s" is the day %s', (text, date) => expect(readWrittenDate(text)).toBe(date))
+])('reads "%s" as the date %s', (text, date) => expect(readWrittenDate(text)).toBe(date))

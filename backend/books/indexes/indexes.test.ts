@@ -35,7 +35,7 @@ const trade = (direction: 'buy' | 'sell', amount: number, point: number | null) 
   point,
 })
 
-test('the funds of an index move as it does, year after year', () => {
+test("the prices of an index's funds follow the index over years", () => {
   for (const index of indexes) {
     const moved = (on: (date: string) => number) => on('2026-06-30') / on('2023-06-30') - 1
     const level = moved((date) => levelOn(index, date)!.close)
@@ -50,7 +50,7 @@ test.each([
   ['one buy', [trade('buy', 1000, 4000)], 4000],
   ['as much money at half the level buys twice the points', [trade('buy', 1, 4), trade('buy', 1, 2)], 2.67],
   ['a profit that was taken lowers the cost', [trade('buy', 300, 3000), trade('sell', 200, 4000)], 2000],
-])('cost point: %s', (_what, trades, expected) => {
+])("calculates the user's cost in index points: %s", (_what, trades, expected) => {
   expect(excludedBecause(trades, false)).toBeUndefined()
   expect(costPoint(trades)).toBe(expected)
 })
@@ -61,11 +61,11 @@ test.each([
   ['point_missing', [trade('buy', 100, 10), trade('buy', 100, null)], false],
   ['cleared', [trade('buy', 100, 10)], true],
   [null, [trade('buy', 100, 10), trade('sell', 60, 5)], false],
-] as const)('left out of the cost point: %s', (reason, trades, isCleared) => {
+] as const)('excludes from the cost in index points: %s', (reason, trades, isCleared) => {
   expect(excludedBecause([...trades], isCleared)).toBe(reason)
 })
 
-test('the cost point follows from the trades, of holidays and of days without a level as well', () => {
+test('calculates the cost from transactions, also on holidays and days without an index level', () => {
   const etf = buy('a-519801', '2026-06-27', 1000)
   buy('a-980101-otc', '2026-12-22', 500)
   hold('a-980101-otc')
@@ -99,7 +99,7 @@ test('the cost point follows from the trades, of holidays and of days without a 
   expect(indexAnalysis(account, large, 'all').quotes[0]!.date).toBe('2015-01-05')
 })
 
-test('an asset counts for one index: moved by hand, and back where its fund belongs', () => {
+test('an asset counts towards one index, can be moved manually, and returns to the index that it tracks', () => {
   const etf = hold('a-519801')
   const fund = hold('a-519812')
   const share = hold('a-609101')
@@ -119,7 +119,7 @@ test('an asset counts for one index: moved by hand, and back where its fund belo
   expect(() => setMembers(account, large, ['gone'])).toThrow()
 })
 
-test('indexes stand by size until they are ordered, and are seen while held or wanted', () => {
+test('sorts indexes by value until the user reorders them, and shows them while held or chosen', () => {
   expect(indexOverview(account)).toMatchObject({ indexes: [], empty_reason: 'no_asset' })
   hold('a-609101')
   expect(indexOverview(account).empty_reason).toBe('no_matched_index')

@@ -45,7 +45,7 @@ test.each([
   ]).toEqual(expected)
 })
 
-test('a premium moves the due day, and deleting it takes back that and no more', () => {
+test('a premium changes the due date, and deleting it restores exactly that', () => {
   const id = insure({ next_payment_date: '2026-12-30', paid_periods: 8 })
   expect(insuranceSummary(account).due_items).toMatchObject([{ policy_id: id, days_left: 7, amount: 1000 }])
   pay(id, '2026-12-20')
@@ -73,7 +73,7 @@ test('a premium moves the due day, and deleting it takes back that and no more',
   expect(policy(id).next_payment_date).toBe('2027-06-01')
 })
 
-test('of a premium that was recorded twice, either can go and the other has paid', () => {
+test('of a duplicate premium either can be deleted, and the other one still counts', () => {
   const id = insure({ next_payment_date: '2026-12-30' })
   pay(id, '2026-12-20')
   pay(id, '2026-12-20')
@@ -84,7 +84,7 @@ test('of a premium that was recorded twice, either can go and the other has paid
   expect(policy(id).next_payment_date).toBe('2026-12-30')
 })
 
-test('premiums come and go in any order, and the due day is counted from the one that was typed', () => {
+test('after adding and deleting premiums in any order, counts the due date from the one that the user typed', () => {
   const monthly = { premium_frequency: 'monthly', next_payment_date: '2026-08-31' } as const
   const id = insure(monthly)
   const paidTo = () => policy(id).next_payment_date
@@ -108,7 +108,7 @@ test('premiums come and go in any order, and the due day is counted from the one
   expect(policy(yearly).next_payment_date).toBe('2029-12-30')
 })
 
-test('a policy that has ended keeps its due day for when it goes on', () => {
+test('an expired policy keeps its due date in case it is continued', () => {
   const id = insure({ coverage_end_date: '2026-12-22', next_payment_date: '2027-01-05' })
   expect(policy(id)).toMatchObject({ is_expired: true, next_payment_date: null })
   changePolicy(account, id, { name: '医疗险', next_payment_date: null })
@@ -116,7 +116,7 @@ test('a policy that has ended keeps its due day for when it goes on', () => {
   expect(policy(id).next_payment_date).toBe('2027-01-05')
 })
 
-test('due days that premiums moved in an earlier version are counted on from where they began', () => {
+test('continues due dates that premiums changed in an earlier version from their original day', () => {
   const store = openStore(':memory:')
   const clock = { now: () => new Date(), today: () => today }
   const accountOf = openAccounts(store, clock)
@@ -141,7 +141,7 @@ test('due days that premiums moved in an earlier version are counted on from whe
   expect(policy(typedSince).next_payment_date).toBe('2027-06-01')
 })
 
-test('an overdue premium stays in sight until it is paid; the last one leaves nothing due', () => {
+test('an overdue premium is shown until it is paid, and after the last one nothing is due', () => {
   const monthly = { premium_frequency: 'monthly', payment_years: 1, effective_date: '2025-12-31' } as const
   const id = insure({ ...monthly, next_payment_date: '2026-09-30' })
   today = '2026-12-31'
@@ -161,7 +161,7 @@ test('an overdue premium stays in sight until it is paid; the last one leaves no
   expect(() => pay(id, '2027-01-01')).toThrow('日期不能晚于今天')
 })
 
-test('a cash value counts in the total while the user counts it and the policy lasts', () => {
+test('the surrender value counts in the total while the user includes it and the policy is active', () => {
   const savings = { category: 'savings', currency: 'USD', cash_value: 500, counts_in_total: true } as const
   const id = insure({ ...savings, cash_value_date: '2026-12-01' })
   const value = Math.round(500 * exchangeRate('USD', today) * 100) / 100
@@ -198,7 +198,7 @@ test('a cash value counts in the total while the user counts it and the policy l
   expect(policy(ending)).toMatchObject({ is_expired: true, counts_in_total: false })
 })
 
-test('policies stand with whom they insure, the most urgent first, and ended ones apart', () => {
+test('groups policies by insured person, most urgent first, and lists expired ones separately', () => {
   const [me, child] = ['我', '女儿'].map((name) => addSubject(account, { name, subject_type: 'person' }).id)
   insure({ name: '意外险', policy_type: 'accident', subject_ids: [me!, child!] })
   insure({ name: '医疗险', next_payment_date: '2027-01-02', subject_ids: [me!] })
@@ -220,7 +220,7 @@ test('policies stand with whom they insure, the most urgent first, and ended one
   expect(shown('by_subject')).toEqual(['女儿: 意外险', '未指定被保人: 医疗险'])
 })
 
-test('of imported policies a refused one keeps no other out, and a deleted one leaves nothing behind', () => {
+test('imports the other policies if one is refused, and deleting an imported one removes everything', () => {
   const stored = importPolicies(account, {
     items: [{ name: '重疾险', source: 'ocr' }, { name: ' ' }, { name: '车险', currency: 'EUR' }],
   })

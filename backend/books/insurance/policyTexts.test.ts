@@ -12,7 +12,7 @@ const picture = (rows: string[][]): PlacedText[] =>
     })),
   )
 
-test('a policy is read from its own page, labels left and values right', () => {
+test("reads a policy's own page with labels on the left and values on the right", () => {
   const page = picture([
     ['保单详情'],
     ['安心终身重大疾病保险'],
@@ -52,7 +52,7 @@ test('a policy is read from its own page, labels left and values right', () => {
   ])
 })
 
-test('a list shows several, each below its name, with label and value in one text', () => {
+test('reads a list of policies, each below its name, with label and value in one text', () => {
   const list = picture([
     ['我的保单', '共2份'],
     ['家庭百万医疗险', '保障中'],
@@ -92,7 +92,7 @@ test('a list shows several, each below its name, with label and value in one tex
   })
 })
 
-test('values may stand below their labels, and a car is insured by its plate', () => {
+test('reads values below their labels, and identifies an insured car by its plate', () => {
   const paper = picture([
     ['机动车商业保险'],
     ['号牌号码', '保险单号'],
@@ -116,7 +116,7 @@ test('values may stand below their labels, and a car is insured by its plate', (
   ])
 })
 
-test('the covers of a policy are no policies, and what they cost together is its premium', () => {
+test('reads the covers of a policy as parts of it, and their total cost as its premium', () => {
   const covers = (...rows: string[][]) =>
     picture([['险种名称', '保险金额', '保险费'], ...rows, ['保费合计', '3,000.00元']])
   const car = [
@@ -160,7 +160,7 @@ test.each([
     { name: 'Lifetime Protector Plan', premium_frequency: 'monthly', currency: 'HKD' },
     'Grace Tan',
   ],
-])('a policy in other signs is read as it is written: %s', (lines, draft, insured) => {
+])('reads a policy with other characters: %s', (lines, draft, insured) => {
   const known = {
     policy_no: 'L88-1209',
     face_amount: 800_000,
@@ -172,7 +172,7 @@ test.each([
   ])
 })
 
-test('narrow cells of a printed table wrap labels and values', () => {
+test('reads labels and values that wrap in narrow table cells', () => {
   const at = (text: string, x: number, y: number, width: number, height: number) => ({
     text,
     box: { x, y, width, height },
@@ -197,7 +197,7 @@ test('narrow cells of a printed table wrap labels and values', () => {
   })
 })
 
-test('two pictures of one policy are one, and what is no policy is told', () => {
+test('combines two pictures of one policy, and reports pictures without a policy', () => {
   const first = picture([['终身寿险'], ['保单号：A12345'], ['保险期间：终身']])
   const second = picture([['终身寿险'], ['保单号：A12345'], ['年交保费：5000元']])
   const holdings = picture([['我的持仓'], ['澜石大盘300', '12,345.00'], ['持有收益', '+120.00']])

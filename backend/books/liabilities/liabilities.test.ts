@@ -78,7 +78,7 @@ const savings = () => {
   })
 }
 
-test('each instalment of a plan pays the interest of its month first, and an asset pays it', () => {
+test("each instalment first pays the month's interest, and is taken from the payment account", () => {
   const payer = savings()
   const { id } = borrow({ annual_rate: '0.049' })
   const plan = { plan_mode: 'fixed', day_of_month: 10, monthly_amount: 5307.27, linked_asset_id: payer.id }
@@ -102,7 +102,7 @@ test('each instalment of a plan pays the interest of its month first, and an ass
   expect(account.book.valuation(payer).value.own).toBeGreaterThanOrEqual(0)
 })
 
-test('an instalment bears the interest of what was owed, also once a wrong correction is taken back', () => {
+test("an instalment's interest is based on the debt at that time, also after a wrong correction was deleted", () => {
   const { id } = borrow({ annual_rate: '0.049' })
   savePlan(account, id, { plan_mode: 'fixed', day_of_month: 10, monthly_amount: 5307.27 })
   const wrong = correct(account, id, { new_outstanding: 100_000 })!
@@ -115,7 +115,7 @@ test('an instalment bears the interest of what was owed, also once a wrong corre
   })
 })
 
-test('what an asset paid outlives the debt, and can be corrected then', () => {
+test('the payment of an asset remains after its debt was deleted, and can then be corrected', () => {
   const payer = savings()
   const { id } = borrow()
   pay(id, { amount: 5000, linked_asset_id: payer.id })
@@ -138,7 +138,7 @@ test('what an asset paid outlives the debt, and can be corrected then', () => {
   expect(account.book.valuation(payer).value.own).toBe(96_000)
 })
 
-test('money that several plans draw on goes to what falls due first', () => {
+test('if several plans use one payment account, the earliest due one is paid first', () => {
   const payer = savings()
   const { id } = borrow()
   const monthly = { linked_asset_id: payer.id, frequency: 'monthly' }
@@ -165,19 +165,16 @@ test('money that several plans draw on goes to what falls due first', () => {
 test.each([
   ['1000', '0', [200, 400, 400, 1000]],
   ['4', '0.049', [4.02, 4]],
-])(
-  'the last instalment of %s at a rate of %s takes what is left and ends the plan',
-  (principal, rate, paid) => {
-    const { id } = borrow({ principal, annual_rate: rate })
-    savePlan(account, id, { plan_mode: 'fixed', day_of_month: 1, monthly_amount: 400 })
-    moveOn('2026-12-31')
-    expect(movementRecords(account, id).map(({ amount }) => amount)).toEqual(paid)
-    expect(planOf(account, id)).toMatchObject({ status: 'completed' })
-    expect(debtOf(account, id)).toMatchObject({ owed: 0, settled: true })
-  },
-)
+])('the last instalment of %s at a rate of %s pays the rest and ends the plan', (principal, rate, paid) => {
+  const { id } = borrow({ principal, annual_rate: rate })
+  savePlan(account, id, { plan_mode: 'fixed', day_of_month: 1, monthly_amount: 400 })
+  moveOn('2026-12-31')
+  expect(movementRecords(account, id).map(({ amount }) => amount)).toEqual(paid)
+  expect(planOf(account, id)).toMatchObject({ status: 'completed' })
+  expect(debtOf(account, id)).toMatchObject({ owed: 0, settled: true })
+})
 
-test('a plan moved to a later day of a month that is paid goes on next month', () => {
+test('a plan whose due day is moved later in a paid month continues next month', () => {
   const { id } = borrow()
   const plan = { plan_mode: 'fixed', monthly_amount: 100 }
   savePlan(account, id, { ...plan, day_of_month: 15 })
@@ -188,7 +185,7 @@ test('a plan moved to a later day of a month that is paid goes on next month', (
   expect(planOf(account, id)).toMatchObject({ next_date: '2026-02-20' })
 })
 
-test('a debt that is open again goes on with its plan from the next due day on, whatever had settled it', () => {
+test('a reopened debt continues its plan on the next due date, however it was settled', () => {
   const { id } = borrow({ principal: '1000' })
   savePlan(account, id, { plan_mode: 'fixed', day_of_month: 15, monthly_amount: 400 })
   moveOn('2026-03-15')
@@ -208,7 +205,7 @@ test('a debt that is open again goes on with its plan from the next due day on, 
   expect(movementRecords(account, id)[0]).toMatchObject({ txn_date: '2029-02-15', amount: 200 })
 })
 
-test('a plan has to pay more than the interest, and what a later rate leaves unpaid is owed', () => {
+test('a plan must pay more than the interest, and unpaid interest after a higher rate is added to the debt', () => {
   const { id } = borrow({ principal: '120000', annual_rate: '0.06' })
   const plan = { plan_mode: 'fixed', day_of_month: 15, monthly_amount: 600 }
   expect(() => savePlan(account, id, plan)).toThrow('月还款金额须大于每月利息 600.00')
@@ -218,7 +215,7 @@ test('a plan has to pay more than the interest, and what a later rate leaves unp
   expect(debtOf(account, id).owed).toBe(120_500)
 })
 
-test('nobody pays back more than is owed, and a settled debt lives again when something is owed', () => {
+test('refuses to repay more than is owed, and reopens a settled debt if something is owed again', () => {
   const { id } = borrow({ principal: '1000', outstanding_amount: '500' })
   expect(() => pay(id, { amount: 501 })).toThrow('归还的本金超过剩余应还')
   expect(() => pay(id, { amount: 100, interest_amount: 101 })).toThrow('利息不能大于还款金额')
@@ -241,7 +238,7 @@ test('nobody pays back more than is owed, and a settled debt lives again when so
   expect(liabilityRecord(account, account.get('liabilities', id)!)).toMatchObject({ status: 'active' })
 })
 
-test('a correction that is taken back gives back the principal, too', () => {
+test('deleting a correction also restores the principal', () => {
   const { id } = borrow({ principal: '1000' })
   const principal = () => account.get('liabilities', id)!.principal
   const first = correct(account, id, { new_outstanding: 900, new_principal: 1100 })!
@@ -252,7 +249,7 @@ test('a correction that is taken back gives back the principal, too', () => {
   expect([principal(), debtOf(account, id).owed]).toEqual([1000, 1000])
 })
 
-test('a principal that was corrected alone stays when an earlier correction is taken back', () => {
+test('a principal that was corrected separately remains when an earlier correction is deleted', () => {
   const { id } = borrow({ principal: '1000' })
   const first = correct(account, id, { new_outstanding: 900, new_principal: 1100 })!
   correct(account, id, { new_outstanding: 900, new_principal: 1200 })
@@ -264,7 +261,7 @@ test('a principal that was corrected alone stays when an earlier correction is t
   expect(left).toEqual([1300, 1200])
 })
 
-test('a principal that was corrected to and fro is the one of the last correction that is left', () => {
+test('after several corrections of the principal, the last remaining one applies', () => {
   const { id } = borrow({ principal: '1000', outstanding_amount: '300' })
   const [first, back, last] = [400, 1000, 450].map((new_principal) =>
     correct(account, id, { new_outstanding: 300, new_principal, remark: '对账' }),
@@ -276,7 +273,7 @@ test('a principal that was corrected to and fro is the one of the last correctio
   expect(left).toEqual([450, 400, 1000])
 })
 
-test("debts in two currencies count at the day's rate, on home as in the balance sheet", () => {
+test("converts debts in two currencies at the day's rate, on the home tab and in the balance sheet", () => {
   savings()
   borrow({ principal: '20000' })
   borrow({ name: 'Loan', principal: '1000', original_currency: 'USD', liability_type: 'other' })
@@ -292,7 +289,7 @@ test("debts in two currencies count at the day's rate, on home as in the balance
   })
 })
 
-test('the trend of debts in dollars stands in yuan once one in yuan was among them', () => {
+test('shows debts in dollars in CNY if one of them was in CNY', () => {
   savings()
   borrow({ principal: '1000', original_currency: 'USD' })
   moveOn('2026-01-20')

@@ -32,7 +32,7 @@ const batch = (items: object[], more = {}) =>
     ...more,
   })
 
-test('one portfolio is set at once: a price changes its anchor, none takes it away', () => {
+test('saves the target prices of a portfolio at once: a price changes the stored one, and none keeps it', () => {
   const one = wine.id
   const other = chips.id
   batch([
@@ -58,7 +58,7 @@ test('one portfolio is set at once: a price changes its anchor, none takes it aw
   expect(() => batch([{ ...item, anchor_price: 0 }])).toThrow('锚点价格须大于 0')
 })
 
-test('what the market reached comes first, then what is nearest from where the price is', () => {
+test('lists reached target prices first, then by distance from the current price', () => {
   const price = (id: string, date: string) => priceOn(findInstrument(id)!, date)
   const before = price('a-309011', today)
   const after = price('a-309011', '2026-12-23')

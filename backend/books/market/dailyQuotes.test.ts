@@ -15,7 +15,7 @@ const funds = ['a-980101-otc', 'a-980201-otc', 'a-980501-otc']
 test.each([
   ['on a trading day, whose net values are yet to come', '2026-12-23', shares],
   ['at a weekend, when all prices of the last day are out', '2026-12-26', [...shares, ...funds]],
-])('the gain is that of the home tab %s', (_, day, ids) => {
+])('the profit equals that of the home tab %s', (_, day, ids) => {
   let today = '2026-12-15'
   const account = openTestAccount(() => today)
   hold(account, ids)
@@ -27,7 +27,7 @@ test.each([
   expect(summary?.covered_amount).toBe(summary?.total_amount)
 })
 
-test('a share abroad gains what its price brought, and counts in the total of its own day alone', () => {
+test("a foreign stock's profit follows its price, and only counts in the total of its own trading day", () => {
   let today = '2026-12-15'
   const account = openTestAccount(() => today)
   hold(account, ['hk-09801', 'us-lksp', 'a-609118'])
@@ -40,7 +40,7 @@ test('a share abroad gains what its price brought, and counts in the total of it
   expect(summary!.total_gain).toBeCloseTo(hongKong!.gain! + shanghai!.gain!, 2)
 })
 
-test('a fund moves with its index; what that makes of it only operators see', () => {
+test("a fund's change follows its index, and only operators see the estimated amount", () => {
   const account = openTestAccount('2026-12-23')
   hold(account, [...funds, 'hk-09801', 'us-lksp'])
   hold(account, ['a-980101-otc'])

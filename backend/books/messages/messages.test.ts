@@ -20,7 +20,7 @@ const messages = async () => {
 }
 
 test.each([1, 30])(
-  'two years without a recorded payment bring every promised message, opened every %i days',
+  'two years without a recorded payment cause every announced message, if the app is opened every %i days',
   async (every) => {
     const { id: portfolio_id } = await ask<Portfolio>('POST', '/portfolios/', { name: '家' })
     const hold = (holding: object) => ask<Asset>('POST', '/assets/', { portfolio_id, ...holding })
@@ -73,7 +73,7 @@ test.each([1, 30])(
   },
 )
 
-test('who has read an answer in its thread has read its message', async () => {
+test('reading a reply in its feedback also marks its message as read', async () => {
   closeBackend()
   openBackend({ sampleAccount: true })
   await signIn()

@@ -62,7 +62,7 @@ const told = () =>
     .sort()
 const days = () => told().map(([day, title]) => `${day!.slice(5)} ${title}`)
 
-test.each([1, 9, 30])('each promise is kept once on its day, opened every %i days', (every) => {
+test.each([1, 9, 30])('sends each reminder once on its day, if the app is opened every %i days', (every) => {
   deposit('三年定存', 50_000, { custom_maturity_date: '2026-03-05' })
   borrow('信用卡', { repayment_day: 31, advance_days: 2 })
   const mortgage = borrow('房贷', { repayment_day: 10, advance_days: 0 })
@@ -110,7 +110,7 @@ test.each([1, 9, 30])('each promise is kept once on its day, opened every %i day
   )
 })
 
-test('an anchor reminds again once it was reset and the price came back and crossed it anew', () => {
+test('a target price notifies again after it was reset and the price has crossed it again', () => {
   const anchor = wait()
   live('2026-03-01')
   expect(days()).toEqual(['02-25 价格涨到卖出锚点'])
@@ -140,7 +140,7 @@ test.each<[what: string, silence: () => void]>([
   expect(days()).toEqual([])
 })
 
-test('who is reminded of a repayment hears whether it is recorded without them', () => {
+test('a payment reminder says whether the payment is recorded automatically', () => {
   const { id } = borrow('助学贷款', { repayment_day: 28, advance_days: 1 })
   borrow('信用卡', { repayment_day: 28, advance_days: 1 })
   savePlan(account, id, { plan_mode: 'fixed', day_of_month: 28, monthly_amount: 1000 })
@@ -151,7 +151,7 @@ test('who is reminded of a repayment hears whether it is recorded without them',
   ])
 })
 
-test('what is entered in the evening is still told today, and once', () => {
+test('reminds on the same day of something that is added in the evening, and only once', () => {
   borrow('车贷', { repayment_day: 21, advance_days: 1 })
   bookDueEntries(account)
   borrow('房贷', { repayment_day: 20, advance_days: 0 })
@@ -162,7 +162,7 @@ test('what is entered in the evening is still told today, and once', () => {
   expect(days()).toEqual(['01-20 到期提醒', '01-20 还款提醒'])
 })
 
-test('a year away leaves no flood: what came again and again is told as one, but for the last month', () => {
+test('after a year without opening the app, combines repeated messages except those of the last month', () => {
   const plan = { type: 'deposit', amount: 10, start_date: today }
   addPlan(account, deposit('零钱', 10).id, { ...plan, frequency: 'weekly', day_of_week: 1 })
   borrow('车贷', { repayment_day: 5, advance_days: 1 })
@@ -175,7 +175,7 @@ test('a year away leaves no flood: what came again and again is told as one, but
   expect(important.map(({ popup_dismissed }) => popup_dismissed)).toEqual([true, true])
 })
 
-test("a message whose id the app can't ask for gets a number", () => {
+test("replaces message ids that the app can't request by numbers", () => {
   account = openTestAccount(() => today)
   const text = { title: '分红已自动记账', content: '' }
   account.put('notifications', '1', { id: 1, ...text })

@@ -72,7 +72,7 @@ test.each<
   },
 )
 
-test('Hong Kong Connect runs where both of its sides trade', async () => {
+test('plans through Hong Kong Connect are executed when both markets are open', async () => {
   const runs = async (is_hk_connect: boolean, day_of_month: number) => {
     const share = await addListed('hk-09801', { is_hk_connect })
     const { next_execute_date } = await plan(share, { day_of_month })
@@ -93,7 +93,7 @@ test.each([
   ['on after the run of its month', false, ['2026-10-02'], '2026-11-02'],
   ['off before that', true, ['2026-10-08'], '2026-11-02'],
 ])(
-  'a plan runs once a month, also when Hong Kong Connect is switched %s and it is saved anew',
+  'a plan is executed once a month, also after Hong Kong Connect was switched %s and the plan saved again',
   async (_, isConnect, runs, next) => {
     const share = await addListed('hk-09801', { is_hk_connect: isConnect })
     const { id, ...planned } = await plan(share, { day_of_month: 2 })
@@ -110,7 +110,7 @@ test.each([
   },
 )
 
-test('an execution waits for its price, then moves the holding and the money that pays', async () => {
+test('an execution waits for its price, then changes the holding and the payment account', async () => {
   const deposit = await addDeposit(1500)
   const fund = await addFund()
   const created = await plan(fund, {
@@ -171,7 +171,7 @@ test('an execution waits for its price, then moves the holding and the money tha
   expect(await valueOf(deposit)).toBe(100)
 })
 
-test('a correction, a revocation and its end are followed by holding, money and records', async () => {
+test('correcting, revoking and restoring an execution updates holding, money and history', async () => {
   const deposit = await addDeposit(5000)
   const fund = await addFund()
   await plan(fund, { frequency: 'daily', linked_asset_id: deposit.id, fee_mode: 'percent', fee_value: 1.5 })
@@ -220,7 +220,7 @@ test('a correction, a revocation and its end are followed by holding, money and 
   expect(await standing()).toMatchObject({ status: 'executed', bought: 1500, left: 5000 })
 })
 
-test('a run through Hong Kong Connect that is taken up again books what was confirmed, with all corrections', async () => {
+test('a restored execution through Hong Kong Connect uses the confirmed figures with all corrections', async () => {
   const share = await addListed('hk-09801', { is_hk_connect: true })
   await plan(share, { frequency: 'daily' })
   const trade = async () => {
@@ -242,7 +242,7 @@ test('a run through Hong Kong Connect that is taken up again books what was conf
   expect((await trade()).booked).toEqual(booked)
 })
 
-test('a sale by plan that is taken back and restored brings what its trade was set right to', async () => {
+test('a restored sale has the corrected amount of its transaction', async () => {
   const share = await addListed('a-609118')
   await plan(share, { type: 'sell', frequency: 'daily', invest_mode: 'fixed_quantity', quantity: 100 })
   const [run] = (await records()) as [RecurringRecord]
@@ -256,7 +256,7 @@ test('a sale by plan that is taken back and restored brings what its trade was s
   expect(await valueOf(deposit)).toBe(500)
 })
 
-test('a run that is taken back and restored stands before a later sale of its day, and costs what it did', async () => {
+test('a restored execution comes before a later sale of the same day, and costs the same as before', async () => {
   const fund = await addListed('a-980101-otc', { original_cost_price: 1 })
   const { id: linked_asset_id } = await addDeposit(10_000)
   await plan(fund, { frequency: 'daily', linked_asset_id })
@@ -281,7 +281,7 @@ test('a run that is taken back and restored stands before a later sale of its da
   expect(await standing()).toEqual(later)
 })
 
-test('a run of a Saturday that is taken back stands under its own day, and is booked on Monday again', async () => {
+test("a revoked execution of a Saturday is listed under that day, and restored with Monday's price", async () => {
   const fund = await addFund()
   await plan(fund, { frequency: 'daily', execution_day_type: 'calendar_day', skip_non_trading_day: 0 })
   setDay('2026-10-27')
@@ -294,7 +294,7 @@ test('a run of a Saturday that is taken back stands under its own day, and is bo
   expect(await saturday()).toMatchObject([{ id, status: 'executed', date }])
 })
 
-test('a plan through Hong Kong Connect pays the CNY that were typed, whatever the rate by then', async () => {
+test('a plan through Hong Kong Connect pays the typed amount in CNY, regardless of the exchange rate', async () => {
   const share = await addListed('hk-09801', { is_hk_connect: true })
   const rate = share.exchange_rate!
   const typed = { amount: 5000 / rate, fee_value: 8.88 / rate }
@@ -313,7 +313,7 @@ test('a plan through Hong Kong Connect pays the CNY that were typed, whatever th
   expect(new Set(bought.map(({ amount, fee }) => `${amount} ${fee}`))).toEqual(new Set(['5000 8.88']))
 })
 
-test('plans by quantity, of custom assets, through Hong Kong Connect and with cash book what they say', async () => {
+test('plans by quantity, of custom assets, through Hong Kong Connect and with cash record the right amounts', async () => {
   await ask('PUT', '/cash/settings', { link_mode: 'auto' })
   await ask('GET', '/cash/accounts?ensure=true&currency=CNY')
   const balance = async () =>
@@ -370,7 +370,7 @@ test('plans by quantity, of custom assets, through Hong Kong Connect and with ca
   expect(payers.map(({ linked_asset_id }) => linked_asset_id)).toEqual([null, other.id])
 })
 
-test('a payer that was chosen for a plan alone stays while that of its holding comes, changes and goes', async () => {
+test("a payment account that was chosen for a plan remains when the holding's own one changes", async () => {
   const fund = await addFund()
   const { id: own } = await addDeposit(1000)
   const { id: other } = await addDeposit(1000, '零钱')
@@ -395,7 +395,7 @@ test('a payer that was chosen for a plan alone stays while that of its holding c
   ])
 })
 
-test('a plan that rested goes on from the day it is resumed, and never twice on one day', async () => {
+test('a paused plan continues on the day it is resumed, and is never executed twice a day', async () => {
   const fund = await addFund()
   const { id } = await plan(fund, { frequency: 'daily' })
   const next = async () =>
@@ -417,7 +417,7 @@ test('a plan that rested goes on from the day it is resumed, and never twice on 
   expect((await records()).map(({ status }) => status)).toEqual(['executed', 'executed'])
 })
 
-test('a plan whose payer has money of the former currency asks for another one once Hong Kong Connect is switched', async () => {
+test('a plan needs a new payment account if a switch of Hong Kong Connect changes the currency', async () => {
   const share = await addListed('hk-09801', { is_hk_connect: true })
   const yuan = await addDeposit(50_000)
   const other = await addDeposit(50_000, '备用')

@@ -33,7 +33,7 @@ test.each([
   // Amounts in the goal's own currency aren't converted back and forth.
   ['JPY', 3333.31, 3333.31, { goal_progress: 100, goal_remaining: 0 }],
 ])(
-  'a portfolio reaches its goal with the last of its money: %s %d',
+  'a portfolio reaches its goal with the last cent: %s %d',
   async (currency, goal_amount, original_amount, told) => {
     await ask('PUT', `/portfolios/${portfolio}`, { goal_amount, goal_currency: currency })
     const deposit = { portfolio_id: portfolio, is_custom: true, name: '存款', original_currency: currency }
@@ -42,7 +42,7 @@ test.each([
   },
 )
 
-test('today is in the history as the portfolio shows it, and each day the sum of its holdings', async () => {
+test('the history shows today like the portfolio does, and each day is the sum of its holdings', async () => {
   const newest = async () => {
     const [day] = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
     const { total_amount } = await ask<Portfolio>('GET', `/portfolios/${portfolio}`)
@@ -77,7 +77,7 @@ test('today is in the history as the portfolio shows it, and each day the sum of
   expect(dollars).toMatchObject({ assetName: '美元存款', quantity: null, display_amount: 1000 })
 })
 
-test('what is traded today changes no evening before it', async () => {
+test('a transaction of today changes no earlier day', async () => {
   const fund = await addFund()
   const rows = async () => {
     const history = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
@@ -97,7 +97,7 @@ test.each([
   ['Hong Kong', '2026-06-26', '2026-07-03', '2026-07-01'],
   ['the mainland', '2026-09-29', '2026-10-10', '2026-10-05'],
 ])(
-  'a day is worth the same in the history and in the trend at home while %s has a holiday',
+  'the history and the trend of the home tab show the same value while %s has a holiday',
   async (_, ...dates) => {
     const [added, today, holiday] = dates
     setDay(added)
@@ -115,7 +115,7 @@ test.each([
   },
 )
 
-test('a fund that is bought at a weekend is there on the day on which it was paid for', async () => {
+test('a fund that is bought at a weekend counts from the day on which it was paid', async () => {
   const deposit = await ask<Asset>('POST', '/assets/', {
     portfolio_id: portfolio,
     is_custom: true,
@@ -140,7 +140,7 @@ test('a fund that is bought at a weekend is there on the day on which it was pai
   }
 })
 
-test('many holdings take tags and dividend preferences at once, and keep what they had besides', async () => {
+test('adds tags and dividend preferences to many holdings at once, and keeps their other ones', async () => {
   const one = await addFund()
   const other = await addFund()
   const deposit = await addDollars()
@@ -183,7 +183,7 @@ test('many holdings take tags and dividend preferences at once, and keep what th
   expect((await modes()).map(([mode]) => mode)).toEqual(['cash', 'cash', null])
 })
 
-test('holdings are listed as their portfolios and they themselves were arranged', async () => {
+test("lists holdings in the user's order of portfolios and holdings", async () => {
   const second = (await ask<Portfolio>('POST', '/portfolios/', { name: '第二' })).id
   const a = await addFund()
   const b = await addFund()

@@ -40,7 +40,7 @@ const total = (parts: Amounts[]) => ({
 const amounts = ({ pnl, display_pnl }: Amounts) => ({ pnl: pnl ?? 0, display_pnl: display_pnl ?? 0 })
 
 test.each(['CNY', 'USD'])(
-  'in %s days add up to months, quarters and years, and are what their page says',
+  'in %s, days add up to months, quarters and years, and equal the figures on their pages',
   (currency) => {
     setCurrency(currency)
     const { years, total: all, display_total } = profitYears(account)
@@ -92,7 +92,7 @@ test.each(['CNY', 'USD'])(
   },
 )
 
-test.each(['CNY', 'USD'])('in %s a trend ends at the total above it', (currency) => {
+test.each(['CNY', 'USD'])('in %s, the trend ends with the total above it', (currency) => {
   setCurrency(currency)
   for (const portfolioId of [undefined, ...listPortfolios(account).map(({ id }) => id)]) {
     const overview = profitOverview(account, portfolioId)
@@ -107,7 +107,7 @@ test.each(['CNY', 'USD'])('in %s a trend ends at the total above it', (currency)
   }
 })
 
-test('a profit that a correction hides stays in the trend on the days before it', () => {
+test('a profit that a correction replaces remains in the trend on earlier days', () => {
   const held = account.book.holdings().find(({ system_asset_id }) => system_asset_id === 'a-980101-otc')!
   const course = () => {
     const { categories, series } = profitTrend(account, { range: '1m', metric: 'holding' })
@@ -121,7 +121,7 @@ test('a profit that a correction hides stays in the trend on the days before it'
   expect(course()).toEqual(before.slice(-course().length))
 })
 
-test('a dividend booked on a Saturday is income of the Monday after it', () => {
+test('a dividend that is recorded on a Saturday counts as income of the next Monday', () => {
   const { book } = account
   const holding = book
     .holdings()
@@ -146,7 +146,7 @@ test('a dividend booked on a Saturday is income of the Monday after it', () => {
 })
 
 test.each(['holding', 'cumulative'] as const)(
-  'a %s profit that becomes known later makes no jump',
+  'a %s profit that becomes known later causes no jump in the trend',
   (metric) => {
     let day = '2026-03-02'
     const own = openTestAccount(() => day)

@@ -35,7 +35,7 @@ const all = ({ profit_top, loss_top }: { profit_top: Row[]; loss_top: Row[] }) =
 const total = (rows: Row[]) => sum(rows.map(({ display_pnl }) => display_pnl ?? 0))
 
 test.each(['CNY', 'USD'])(
-  'in %s rankings add up to what the home tab says, and no gain is a loss',
+  "in %s, rankings add up to the home tab's profit, and no gain is listed as a loss",
   (currency) => {
     const key = 'display_main_currency'
     account.put('settings', key, { key, value: currency })
@@ -71,7 +71,7 @@ test.each(['CNY', 'USD'])(
   },
 )
 
-test('by rate the best by rate stand first, and who has none comes last', () => {
+test('sorts by rate if chosen, with missing rates last', () => {
   const rates = (order: 'pnl' | 'rate') =>
     rankAssets(account, holdingProfit(order), { limit: 5 }).profit_top.map(({ return_rate }) => return_rate!)
   const best = rates('rate')
@@ -95,7 +95,7 @@ test.each([
   expect(rows.flat().map(({ amount }) => amount! > 0)).toEqual([true, true, true, true])
 })
 
-test('what was just added waits for its first profit, and for somebody to say what it cost', () => {
+test('a new holding waits for its first profit, or for the user to enter its cost', () => {
   time = '18:00'
   const before = { status: updateStatus(account), unmaintained: unmaintainedAssets(account) }
   const portfolio_id = account.list('portfolios')[0]!.id

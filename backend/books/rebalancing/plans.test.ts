@@ -48,7 +48,7 @@ const shown = (id: string) =>
     .map(({ path, ratio, target_ratio, gap }) => [path, ratio, target_ratio, gap])
 const find = (tree: PlanNode[], path: string) => allNodes(tree).find((node) => node.path === path)!
 
-test('money from inside a plan moves shares alone, fresh money the total as well', () => {
+test('moving money within a plan only changes shares; new money also changes the total', () => {
   const { hierarchy, targets } = planTemplates.find(({ id }) => id === 'stocks_and_bonds')!
   keep('股票', 6000, { custom_asset_category: '股票类' })
   const bonds = keep('债券', 2000, { custom_asset_category: '债券类' })
@@ -83,7 +83,7 @@ test('money from inside a plan moves shares alone, fresh money the total as well
   ])
 })
 
-test('a category is compared as a whole, also with parts that no target speaks of', () => {
+test('compares a category as a whole, including subcategories without a target', () => {
   keep('沪股', 5000, { custom_asset_category: '股票类', custom_invest_market: 'A股' })
   keep('美股', 1000, { custom_asset_category: '股票类', custom_invest_market: '美股' })
   keep('存单', 4000, { custom_asset_category: '现金类' })
@@ -104,7 +104,7 @@ test('a category is compared as a whole, also with parts that no target speaks o
   expect(() => saveTargets(account, id, { '股票类.A股': 60, '股票类.美股': 41 })).toThrow()
 })
 
-test('a category keeps its target while none of its parts has one, however its assets are sorted', () => {
+test('a category keeps its target while no subcategory has one, however its assets are classified', () => {
   const values = Array.from({ length: 30 }, (_, place) => ({ id: `v${place}`, value: `标签${place}` }))
   account.put('tag_types', 'use', { id: 'use', name: '用途', values })
   const byUse: PlanLevel = { source: 'user', field: null, tag_type_id: 'use', name: '用途' }
@@ -123,13 +123,13 @@ test('a category keeps its target while none of its parts has one, however its a
   expect(shown(id)).toEqual([...stocks, ...cash])
   account.book.saveHolding({ ...shares, tags: [{ tagTypeId: 'use', tagValueId: 'v1' }] })
   expect(shown(id)).toEqual([...stocks, ['股票类.A股.v1', 60, null, null], ...cash])
-  // All combinations are too many to look through; what lies above them isn't.
+  // There are too many combinations to list, but not too many parent categories.
   const { tree, health } = rebalancePlan(account, id)
   expect(health).toMatchObject({ level: 'ok', max_deviation: 0 })
   expect(find(tree, '黄金类.欧洲')).toMatchObject({ value: 0, children: [] })
 })
 
-test('who owns nothing yet is off no target', () => {
+test('without holdings, no target is missed', () => {
   const id = planOf([byClass], { targets: { 股票类: 60, 债券类: 40 } })
   expect(rebalancePlan(account, id).health).toEqual({ level: 'ok', label: '暂无资产', max_deviation: null })
   expect(shown(id)).toEqual([
@@ -138,7 +138,7 @@ test('who owns nothing yet is off no target', () => {
   ])
 })
 
-test('a policy that counts in total assets has its place in a plan, and a home has none', () => {
+test('a plan includes an insurance policy that counts in the total, but not a home', () => {
   const policy = { name: '年金', category: 'savings', currency: 'CNY', premium_frequency: 'yearly' }
   addPolicy(account, { ...policy, cash_value: 3000, counts_in_total: true })
   addValuation(account, { name: '住房', currency: 'CNY', value: 900_000, counts_in_total: true })
@@ -149,7 +149,7 @@ test('a policy that counts in total assets has its place in a plan, and a home h
   ])
 })
 
-test("a user's own tags are a level, by whatever name, and other levels end the targets", () => {
+test('a tag type with any name can be a level, and changing the levels removes the targets', () => {
   const values = [{ id: 'core', value: '核心' }]
   account.put('tag_types', 'use', { id: 'use', name: '用途', values })
   const tagged = keep('存单', 3000, { custom_asset_category: '现金类' })
@@ -163,7 +163,7 @@ test("a user's own tags are a level, by whatever name, and other levels end the 
   expect(planNodeAssets(account, id, 'core').map(({ name }) => name)).toEqual(['存单'])
   expect(planNodeAssets(account, id, '未分类').map(({ asset_id }) => asset_id)).toEqual([undefined])
 
-  // Cash lies in no portfolio.
+  // Cash accounts belong to no portfolio.
   const change = {
     name: '新名',
     hierarchy: [byUse, byClass],

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openTestAccount } from '../../accounts/testAccount'
 import { chosenTags, tagDetails } from './tags'
 
-test('holdings wear their tags in the order that the user gave to the types', () => {
+test("shows a holding's tags in the user's order of tag types", () => {
   const account = openTestAccount()
   for (const [id, order] of [
     ['用途', 1],

@@ -21,7 +21,7 @@ beforeEach(() => (account = openTestAccount(() => today)))
 const flat = { name: '鸿大城', currency: 'CNY', value: 5_000_000, counts_in_total: false }
 const total = () => homeStats(account).totalAssets ?? 0
 
-test('the newest value holds, one a day, and the one before it when that is deleted', () => {
+test('the latest value applies, with one per day, and deleting it restores the previous one', () => {
   const { id } = addValuation(account, { ...flat, valued_on: '2026-01-05' })
   addValue(account, id, { value: 4_800_000 })
   const corrected = addValue(account, id, { value: 4_900_000, remark: '中介报价' })
@@ -30,7 +30,7 @@ test('the newest value holds, one a day, and the one before it when that is dele
     [4_900_000, -100_000],
     [5_000_000, null],
   ])
-  // An earlier day takes its place in the history.
+  // A value of an earlier date is inserted into the history.
   expect(addValue(account, id, { value: 4_950_000, valued_on: '2026-06-01' })).toMatchObject({
     current_value: 4_900_000,
     change: -50_000,
@@ -41,7 +41,7 @@ test('the newest value holds, one a day, and the one before it when that is dele
   expect(() => addValue(account, id, { value: -1 })).toThrow('请填写有效估值')
 })
 
-test('total assets hold what is counted, in its own currency, and nothing else', () => {
+test('total assets include only the chosen things, in their own currency', () => {
   const before = total()
   const { id } = addValuation(account, { ...flat, currency: 'USD', value: 1000 })
   expect(total()).toBe(before)
