@@ -5,7 +5,7 @@ import { useCountdown } from './useCountdown'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-it('the countdown follows the clock, also after the phone slept, and ends with its page', () => {
+it('counts down by the clock, also after the phone slept, and ends with its page', () => {
   const scope = effectScope()
   const { countdown, start } = scope.run(() => useCountdown())!
   start()

@@ -29,7 +29,7 @@ test.each([
   ['易方达蓝筹', '易方***蓝筹'],
   ['沪深300ETF联接', '沪深***F联接'],
   ['', '--'],
-])('the name %s is masked as %s', (name, masked) => expect(masks(true, true).maskName(name)).toBe(masked))
+])('masks the name %s as %s', (name, masked) => expect(masks(true, true).maskName(name)).toBe(masked))
 
 test.each([
   ['¥1,234.50', '¥****'],
@@ -39,11 +39,9 @@ test.each([
   ['HK$1,000', 'HK$****'],
   ['--', '****'],
   ['3 年', '**** 年'],
-])('the text %s is masked as %s', (text, masked) =>
-  expect(masks(true, false).maskFormatted(text)).toBe(masked),
-)
+])('masks the text %s as %s', (text, masked) => expect(masks(true, false).maskFormatted(text)).toBe(masked))
 
-test('what tells as much as an amount is hidden with it, and what tells nothing stays', () => {
+test('masks figures that reveal an amount, and no others', () => {
   const texts = ['1.2万', '(+0.41%)', '--', '已回本', '']
   expect(texts.map((text) => masks(true, false).maskFigure(text))).toEqual([
     '****',
@@ -55,7 +53,7 @@ test('what tells as much as an amount is hidden with it, and what tells nothing 
   expect(texts.map((text) => masks(false, false).maskFigure(text))).toEqual(texts)
 })
 
-test('codes and signs', () => {
+test('masks codes and signs', () => {
   const { maskCode, maskAmount } = masks(true, true)
   expect(['510300', 'AB', 'A', ''].map(maskCode)).toEqual(['5****0', 'A*', '*', '--'])
   expect([maskAmount('x'), maskAmount('x', '$', 2, true), maskAmount(-5, '$', 2, true)]).toEqual([

@@ -57,7 +57,7 @@ test.each([
   { how: { single: true }, meanwhile: ['bar', 'question'] },
   { how: { form: true }, meanwhile: ['bar', 'question'] },
   { how: {}, meanwhile: [...all, 'question'].sort() },
-])('what can be changed while $how is written: $meanwhile', async ({ how, meanwhile }) => {
+])('during a save with $how these fields can be changed: $meanwhile', async ({ how, meanwhile }) => {
   const { asks, form, leaveLater } = await openForm(how)
   expect(free()).toEqual(all)
   for (const end of ['refused', 'stored'] as const) {

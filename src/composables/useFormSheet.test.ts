@@ -10,7 +10,7 @@ interface Named {
   note: string
 }
 
-test('whoever leaves a sheet while it is saved and opens it for another record changes neither by the other', async () => {
+test("if a sheet is reopened for another record during a save, neither record gets the other's data", async () => {
   setActivePinia(createPinia())
   const written: unknown[] = []
   let answer!: (stored: Named) => void
@@ -42,7 +42,7 @@ test('whoever leaves a sheet while it is saved and opens it for another record c
   ])
 })
 
-test('a save that comes before the answer by which the form proposes something waits for it', async () => {
+test('a save waits for the response that fills in a default', async () => {
   setActivePinia(createPinia())
   const written: unknown[] = []
   let payer = ''

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import { useFormValidation } from './useFormValidation'
 
-test('who puts right one field of a form is torn to no other one while typing', async () => {
+test("typing in one invalid field doesn't scroll to another one", async () => {
   const form = reactive({ name: '', amount: '' })
   const { errorOf, showFirstError } = useFormValidation(() => {
     if (!form.name) return { field: 'name', text: '请填写名称' }

@@ -74,7 +74,7 @@ afterEach(() => {
 const open = () => onPage(() => useInfiniteQuery(getRows, () => ({ type: type.value }))).result
 const ids = (list: ReturnType<typeof open>) => list.items.value.map(({ id }) => id)
 
-test('pieces follow one another, no row twice, and a failed piece leaves the ones above it', async () => {
+test('loads page after page without duplicates, and keeps the rows if a page fails', async () => {
   const list = open()
   await flushPromises()
   expect([ids(list).length, list.total.value, list.hasMore.value]).toEqual([20, 50, true])
@@ -87,7 +87,7 @@ test('pieces follow one another, no row twice, and a failed piece leaves the one
   expect([ids(list).length, list.moreFailed.value]).toEqual([39, true])
 })
 
-test('after a write as much is there as before, and another filter begins at its top', async () => {
+test('refetches as many rows after a write, and starts at the top with another filter', async () => {
   const list = open()
   await flushPromises()
   await list.loadMore()
@@ -99,7 +99,7 @@ test('after a write as much is there as before, and another filter begins at its
   expect([ids(list).length, ids(list)[0], list.total.value]).toEqual([20, 50, 25])
 })
 
-test('a service that tells no total has more to come until a piece is not full', async () => {
+test("without a total in the response, loads more until a page isn't full", async () => {
   rows = rows.slice(0, 40)
   const { result: list } = onPage(() => useInfiniteQuery(getPages, () => ({}), { byPage: 'size' }))
   await flushPromises()
@@ -118,7 +118,7 @@ test('a service that tells no total has more to come until a piece is not full',
 test.each([
   ['came', () => rows.unshift(52, 51)],
   ['left', () => rows.splice(3, 5)],
-])('pages hide no row behind those that %s on another phone', async (_, change) => {
+])('skips no row if others %s on another device', async (_, change) => {
   const options = { byPage: 'size' } as const
   const { result: list } = onPage(() => useInfiniteQuery(getCountedPages, () => ({}), options))
   await flushPromises()

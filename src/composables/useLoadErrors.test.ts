@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
 import { groupLoadErrors, showLoadErrorsHere, useLoadError } from './useLoadErrors'
 
-test('several failures are told once, with one retry for all; what lies over the page tells of its own', async () => {
+test('shows one message and retry for several failures, except for sheets above the page', async () => {
   const retry = vi.fn()
   const Failure = defineComponent(() => {
     const isToldAbove = useLoadError(() => retry())

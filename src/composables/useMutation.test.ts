@@ -96,12 +96,12 @@ test.each([
   ['changed since', [{ findDuplicate }], { content: 'b', opening: 1, adds: true }, 'something else'],
   ['a change beside an entry', [{ findDuplicate }], { content: 'b', opening: 1, adds: false }, 'new'],
   ['an entry beside a change', [{}], { content: 'b', opening: 1, adds: true }, 'new'],
-] as const)('what is sent %s is told apart', (_, jobs, now, relation) => {
+] as const)('recognises a mutation sent %s', (_, jobs, now, relation) => {
   const former = jobs && { content: 'a', opening: 1, jobs: jobs as never }
   expect(relationTo(former, now)).toBe(relation)
 })
 
-test('five quick taps book one entry, and the form of one new entry is done after it', async () => {
+test('five quick taps save one entry, and a form for a single entry is then disabled', async () => {
   const { result: form } = onPage(() => useMutation({ single: true }))
   const taps = [1, 2, 3, 4, 5].map(() => form.mutate(job(100)))
   await settle()
@@ -116,7 +116,7 @@ test('five quick taps book one entry, and the form of one new entry is done afte
   expect(books).toHaveLength(2)
 })
 
-test('an answer that is lost again and again books one entry under its key', async () => {
+test('repeated lost responses lead to one entry, due to the idempotency key', async () => {
   const { result: form } = onPage(() => useMutation())
   ends = ['lost', 504, 'lost', 504, 'lost']
   const written = form.mutate(job(100))
@@ -125,7 +125,7 @@ test('an answer that is lost again and again books one entry under its key', asy
   expect([await written, books.length]).toEqual([{ answer: { id: '1', amount: 100 } }, 1])
 })
 
-test('who tries again later with the same draft sends the same entry; a changed one is another', async () => {
+test('a later retry with the same draft sends the same entry; a changed draft is another one', async () => {
   const { result: form } = onPage(() => useMutation())
   ends = ['lost', 'lost', 'lost', 'lost']
   const first = form.mutate(job(100))
@@ -138,7 +138,7 @@ test('who tries again later with the same draft sends the same entry; a changed 
   expect(books.map(({ amount }) => amount)).toEqual([100, 250])
 })
 
-test('a form opened anew asks whether an entry like the unclear one is another, and books it then', async () => {
+test('after a lost response, a reopened form asks whether an equal entry is another one, and then saves it', async () => {
   const { result: form } = onPage(() => useMutation({ single: true }))
   const lose = async (entry: object) => {
     ends = ['lost', 'lost', 'lost', 'lost']
@@ -171,7 +171,7 @@ test.each([
   { what: 'is another one', choice: 1, booked: [100, 250] },
   { what: 'waits', choice: -1, booked: [100] },
 ])(
-  'a changed entry after an unclear end asks about the one in the books, and $what',
+  'after a lost response, a changed draft asks about the stored entry, which $what',
   async ({ choice, booked }) => {
     const { result: form } = onPage(() => useMutation({ single: true }))
     const deposit = (amount: number) => ({
@@ -199,7 +199,7 @@ test.each([
   },
 )
 
-test('entries that were stored together are all taken back, also when an earlier try reached only the first', async () => {
+test('undoes all entries that were stored together, even if an earlier attempt stored only the first', async () => {
   const made = [
     await call(createTrade, { body: { amount: 1 } }),
     await call(createTrade, { body: { amount: 2 } }),
@@ -209,7 +209,7 @@ test('entries that were stored together are all taken back, also when an earlier
   expect(books).toEqual([])
 })
 
-test('a changed entry is simply booked when the one before it never arrived, or arrives too late', async () => {
+test('saves a changed draft without a question if the previous one never arrived, or arrives too late', async () => {
   const { result: form } = onPage(() => useMutation())
   const deposit = (amount: number) => ({ ...job(amount), findDuplicate: findDuplicate(amount) })
   ends = ['dropped', 'dropped', 'dropped', 'dropped']
@@ -226,7 +226,7 @@ test('a changed entry is simply booked when the one before it never arrived, or 
   expect(books.map(({ amount }) => amount)).toEqual([250])
 })
 
-test('a changed entry is sent without keys only by who was told that the one before it may be stored', async () => {
+test('without idempotency keys, sends a changed draft only after a warning that the previous one may be stored', async () => {
   keeps = false
   await call(getTrades)
   const { result: form } = onPage(() => useMutation())
@@ -245,7 +245,7 @@ test('a changed entry is sent without keys only by who was told that the one bef
   }
 })
 
-test('without keys the service itself refuses a second one of what there can be only once', async () => {
+test('without idempotency keys, the backend refuses a second entry that must be unique', async () => {
   keeps = false
   await call(getTrades)
   const { result: form } = onPage(() => useMutation())
@@ -266,7 +266,7 @@ test('without keys the service itself refuses a second one of what there can be 
   expect([openLayers.actionSheet, openLayers.toast?.title]).toEqual([undefined, '份额不足'])
 })
 
-test('an answer to the last question may still change what is written, and tried again', async () => {
+test('the answer to the last question may change the draft, which can be retried', async () => {
   const { result: form } = onPage(() => useMutation())
   let amount = 100
   const entry = () => ({
@@ -286,14 +286,14 @@ test('an answer to the last question may still change what is written, and tried
   expect(books).toEqual([{ id: '1', amount: 80 }])
 })
 
-test('a refusal is told with its reason, and leaves nothing taken', async () => {
+test('shows the reason of a refusal, and remembers nothing', async () => {
   const { result: form } = onPage(() => useMutation({ single: true }))
   ends = [422]
   expect(await form.mutate(job(100))).toBeUndefined()
   expect([openLayers.toast?.title, form.isSubmitDisabled.value]).toEqual(['份额不足', false])
 })
 
-test('a backend without keys is asked whether the entry is there before anybody tries twice', async () => {
+test('without idempotency keys, looks for the entry before a retry', async () => {
   keeps = false
   await call(getTrades)
   const { result: form } = onPage(() => useMutation())
@@ -307,7 +307,7 @@ test('a backend without keys is asked whether the entry is there before anybody 
   expect([allowDuplicate.mock.calls.length, books.length]).toEqual([1, 1])
 })
 
-test('books that cannot be read stand only in the way of a try whose forerunner may be stored', async () => {
+test('if that search fails, only refuses a retry whose previous attempt may be stored', async () => {
   keeps = false
   await call(getTrades)
   const { result: form } = onPage(() => useMutation())
@@ -330,7 +330,7 @@ test('books that cannot be read stand only in the way of a try whose forerunner 
   expect(books).toHaveLength(4)
 })
 
-test('a form that was opened anew is not done by what it sent before', async () => {
+test("a reopened form isn't disabled by what it has saved before", async () => {
   const { result: form } = onPage(() => useMutation({ single: true }))
   letGo = () => {}
   const written = form.mutate(job(100))
@@ -341,7 +341,7 @@ test('a form that was opened anew is not done by what it sent before', async () 
   expect([await written, form.isSubmitDisabled.value, books.length]).toEqual([undefined, false, 1])
 })
 
-test('a page that was left hears nothing more, but the others do', async () => {
+test("doesn't call back a page that was left, but updates the others", async () => {
   const { result: form, leave } = onPage(() => useMutation())
   letGo = () => {}
   const onSuccess = vi.fn()

@@ -70,7 +70,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('an answer stands only under its own question, and is there at once when that is asked again', async () => {
+test('shows a response only for its own parameters, and at once when they are used again', async () => {
   const { result: line } = open()
   expect(line.state.value).toBe('waiting')
   await flushPromises()
@@ -85,7 +85,7 @@ test('an answer stands only under its own question, and is there at once when th
   expect([line.data.value?.range, line.shown.value]).toEqual(['1m', { range: '1m' }])
 })
 
-test('what a write has made old is not shown again to who comes back to it', async () => {
+test("doesn't show data that a write has made stale when the user returns", async () => {
   const { result: line } = open()
   await flushPromises()
   range.value = '1y'
@@ -99,7 +99,7 @@ test('what a write has made old is not shown again to who comes back to it', asy
   expect(line.data.value).toEqual({ range: '1m', total: 101 })
 })
 
-test('a page that opens after a write waits for what holds now, and the one below it keeps its figures', async () => {
+test('a page that opens after a write waits for fresh data, while the page below keeps its figures', async () => {
   const getChoices = get('/settings/', record<Line>('total'))
   const openAll = () =>
     onPage(() => [
@@ -125,7 +125,7 @@ test('a page that opens after a write waits for what holds now, and the one belo
   expect(totals(openAll())).toEqual([101, 101, 101])
 })
 
-test('what was asked before a write is no answer any more, and one question follows several writes', async () => {
+test('ignores responses to requests from before a write, and sends one request after several writes', async () => {
   holds = true
   const { result: line } = open()
   await flushPromises()
@@ -137,7 +137,7 @@ test('what was asked before a write is no answer any more, and one question foll
   expect([line.data.value?.total, asked.length]).toEqual([102, 2])
 })
 
-test('a write that finds its record gone shows what others made of the books meanwhile', async () => {
+test('refetches everything if a write finds its record deleted', async () => {
   const { result: line } = open()
   await flushPromises()
   total = 0
@@ -156,7 +156,7 @@ test('a write that finds its record gone shows what others made of the books mea
   expect([line.data.value, line.state.value, line.problem.value]).toEqual([undefined, 'failed', '记录不存在'])
 })
 
-test('a record that was deleted here stays on its page until that closes, and lists follow at once', async () => {
+test('keeps a deleted record on its page until that closes, and updates lists at once', async () => {
   const drop = remove('/transactions/:id', noContent)
   const { result: line } = open()
   const { result: other } = onPage(() => useQuery(getLine, () => ({ range: '1y' })))
@@ -171,7 +171,7 @@ test('a record that was deleted here stays on its page until that closes, and li
   expect(asked).toEqual(['1m', '1y', '1y', '1m', '1y'])
 })
 
-test('a reload that fails after a write leaves the figures, says why, and is made up for at the next show', async () => {
+test('if a refetch after a write fails, keeps the data with an error, and retries when the page is next shown', async () => {
   const { result: line, hide, show } = open({ staleTime: 60_000 })
   await flushPromises()
   fails = true
@@ -192,7 +192,7 @@ test('a reload that fails after a write leaves the figures, says why, and is mad
   expect([line.data.value?.total, line.problem.value]).toEqual([101, ''])
 })
 
-test('once one part of a page can be read again, so are the others that failed, and no other', async () => {
+test('a successful retry also retries the other failed parts of the page, and only those', async () => {
   fails = true
   const { result: parts } = onPage(() =>
     ['1m', '1y'].map((given) => useQuery(getLine, () => ({ range: given }))),
@@ -210,7 +210,7 @@ test('once one part of a page can be read again, so are the others that failed, 
   expect(asked.slice(3)).toEqual(['1m', '1y', '1m'])
 })
 
-test('hidden pages rest, and fresh answers are not asked for again', async () => {
+test("doesn't refetch for hidden pages, nor fresh data", async () => {
   const { hide, show } = open({ staleTime: 60_000 })
   await flushPromises()
   hide()
@@ -226,7 +226,7 @@ test('hidden pages rest, and fresh answers are not asked for again', async () =>
   expect(asked).toHaveLength(2)
 })
 
-test('an answer is as old as its question, and of the day on which it came', async () => {
+test('the age and day of a response are those of its request', async () => {
   const times = ['23:59 22', '00:10 23', '00:28 23', '00:30 23', '23:50 23', '00:01 24', '23:00 23']
   const timeOf = (text: string) => new Date(`2026-12-${text.slice(6)}T${text.slice(0, 5)}:00+08:00`)
   vi.useFakeTimers({ toFake: ['Date'], now: timeOf(times[0]!) })
@@ -250,7 +250,7 @@ test('an answer is as old as its question, and of the day on which it came', asy
 test.each([
   ['midnight passes', '2026-12-23T00:01:00+08:00'],
   ['the service moves on its clock', '2026-12-22T23:59:30+08:00'],
-])('%s in sight, and all figures are asked for again once one answer tells of it', async (_, phoneTime) => {
+])('if %s while the page is visible, refetches everything once a response shows it', async (_, phoneTime) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-22T23:59:00+08:00') })
   checkForNewDay()
   open({ staleTime: 30 * 60_000 })
@@ -263,7 +263,7 @@ test.each([
   syncServerClock(new Date().toUTCString())
 })
 
-test('the order of cards makes no figure old, their currency does', async () => {
+test('reordering cards makes no figures stale; changing the currency does', async () => {
   open({ staleTime: 60_000 })
   await flushPromises()
   await call(updatePortfolioDisplay, { id: 'p', body: { asset_sort: 'name_asc' } })
@@ -274,7 +274,7 @@ test('the order of cards makes no figure old, their currency does', async () => 
   expect(asked).toHaveLength(2)
 })
 
-test('a setting makes old only what the backend reckons by it', async () => {
+test('a setting only makes figures stale that depend on it', async () => {
   open({ staleTime: 60_000 })
   await flushPromises()
   await call(saveSetting, { body: { key: 'home_module_order', value: [] } })
@@ -285,7 +285,7 @@ test('a setting makes old only what the backend reckons by it', async () => {
   expect(asked).toHaveLength(2)
 })
 
-test('no user sees the figures of another, while those of an expired sign-in wait for their owner', async () => {
+test("never shows another user's data, and keeps that of an expired session for its owner", async () => {
   const user = useUserStore()
   const { result: line, hide, show } = open()
   await flushPromises()
@@ -303,7 +303,7 @@ test('no user sees the figures of another, while those of an expired sign-in wai
   expect(line.state.value).toBe('idle')
 })
 
-test('what the user changed holds against an answer that was on its way', async () => {
+test('keeps a change by the user when an earlier response arrives', async () => {
   const { result: line } = open()
   await flushPromises()
   holds = true
@@ -315,7 +315,7 @@ test('what the user changed holds against an answer that was on its way', async 
   expect(line.data.value?.total).toBe(7)
 })
 
-test('a copy of the device shows at once and is asked for anew, however fresh answers last', async () => {
+test('shows the stored copy and refetches it, regardless of `staleTime`', async () => {
   const kept: [string, number][] = []
   const persister = {
     read: ({ range }: { range: string }) => (range === '1m' ? { range, total: 55 } : undefined),
@@ -334,7 +334,7 @@ test('a copy of the device shows at once and is asked for anew, however fresh an
   ])
 })
 
-test('it looks again while the backend works, gives up after three minutes, and never behind another page', async () => {
+test('polls while the backend is working, for at most three minutes, and only while the page is visible', async () => {
   vi.useFakeTimers()
   const onPollingTimeout = vi.fn()
   const { result: line, hide, show } = open({ pollWhile: ({ total }) => total < 103, onPollingTimeout })
@@ -352,7 +352,7 @@ test('it looks again while the backend works, gives up after three minutes, and 
   expect(asked).toHaveLength(95)
 })
 
-test('a copy that cannot be read, is something else or finds no room costs the copy alone', async () => {
+test("works without a stored copy if that is unreadable, invalid or doesn't fit into the storage", async () => {
   const copies: (() => Line)[] = [
     () => 'what an older version kept' as unknown as Line,
     () => [] as unknown as Line,

@@ -5,7 +5,7 @@ import { useRecentColors } from './useRecentColors'
 
 beforeEach(() => localStorage.clear())
 
-test('a colour in use that no palette has stays on offer, until it is among the recent ones', async () => {
+test('offers the current colour if no palette contains it, until it is a recent one', async () => {
   const color = shallowRef('#123456')
   const { offered, remember } = useRecentColors('recent_tag_colors', ['#ff0000'], () => color.value)
   expect(offered.value).toEqual(['#123456', '#ff0000'])

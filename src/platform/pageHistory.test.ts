@@ -6,7 +6,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('goes back past the steps of a frame where the browser keeps telling an old state', async () => {
+test("goes back past a frame's history steps in browsers that report an outdated state", async () => {
   vi.useFakeTimers()
   const pages = browserHistory()
   const step = (depth: number) => ({ depth, path: 'pages/my/my', query: {} })
@@ -27,9 +27,12 @@ test('goes back past the steps of a frame where the browser keeps telling an old
   expect(pages.current()).toEqual(step(0))
 })
 
-test.each([true, false])('says whether the browser drew a step itself: %s', (hasUAVisualTransition) => {
-  const heard = vi.fn()
-  browserHistory().listen(heard)
-  window.dispatchEvent(Object.assign(new PopStateEvent('popstate'), { hasUAVisualTransition }))
-  expect(heard).toHaveBeenCalledWith(hasUAVisualTransition)
-})
+test.each([true, false])(
+  'says whether the browser has animated the step itself: %s',
+  (hasUAVisualTransition) => {
+    const heard = vi.fn()
+    browserHistory().listen(heard)
+    window.dispatchEvent(Object.assign(new PopStateEvent('popstate'), { hasUAVisualTransition }))
+    expect(heard).toHaveBeenCalledWith(hasUAVisualTransition)
+  },
+)

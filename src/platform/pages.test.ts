@@ -38,7 +38,7 @@ const start = async (address = '') => {
 
 beforeEach(() => start())
 
-test('pages below the top stay alive, and one route can be on the stack twice', async () => {
+test('keeps pages below the top alive, and allows a route twice in the stack', async () => {
   const home = top()
   await navigateTo('detail?id=1')
   const first = top()
@@ -56,7 +56,7 @@ test('pages below the top stay alive, and one route can be on the stack twice', 
   expect(livePages.value).toEqual([home])
 })
 
-test('a page whose code takes its time opens once, however often it is tapped', async () => {
+test('opens a page that loads slowly once, however often it is tapped', async () => {
   let arrive = () => {}
   const slow = { ...route('slow'), load: () => new Promise<object>((done) => (arrive = () => done({}))) }
   installPages({ routes: [...routes, slow], history: memoryHistory('') })
@@ -94,26 +94,23 @@ const whereWeAre = () => [top().route.path, history.current()?.path, history.cur
 test.each([
   ['comes after all', {}],
   ['never comes', undefined],
-])(
-  'a back press while a page loads leads to the page it was asked from, also when it %s',
-  async (_, code) => {
-    expectConsole('[Pages]')
-    const { arrive, userGoes } = slowPages()
-    await openFirstPage('home')
-    await navigateTo('detail')
-    const opened = navigateTo('slow')
-    await vi.waitFor(() => expect(isFetchingPage.value).toBe(true))
-    await userGoes(-1)
-    arrive(code)
-    expect(await opened).toBe(Boolean(code))
-    await vi.waitFor(() => expect(whereWeAre()).toEqual(['detail', 'detail', 1]))
-    await navigateTo('settings')
-    await userGoes(-1)
-    await vi.waitFor(() => expect(whereWeAre()).toEqual(['detail', 'detail', 1]))
-  },
-)
+])('the back key returns to the previous page while one is loading, also if it %s', async (_, code) => {
+  expectConsole('[Pages]')
+  const { arrive, userGoes } = slowPages()
+  await openFirstPage('home')
+  await navigateTo('detail')
+  const opened = navigateTo('slow')
+  await vi.waitFor(() => expect(isFetchingPage.value).toBe(true))
+  await userGoes(-1)
+  arrive(code)
+  expect(await opened).toBe(Boolean(code))
+  await vi.waitFor(() => expect(whereWeAre()).toEqual(['detail', 'detail', 1]))
+  await navigateTo('settings')
+  await userGoes(-1)
+  await vi.waitFor(() => expect(whereWeAre()).toEqual(['detail', 'detail', 1]))
+})
 
-test('the app adds no motion of its own to the one that the phone drew under the finger', async () => {
+test("adds no animation to the phone's own back gesture", async () => {
   const { userGoes } = slowPages()
   await openFirstPage('home')
   for (const [isDrawn, motion] of [
@@ -127,7 +124,7 @@ test('the app adds no motion of its own to the one that the phone drew under the
   }
 })
 
-test('an address that is typed while the app starts opens above the first page', async () => {
+test('opens a URL that is entered while the app starts above the first page', async () => {
   const { arrive, userTypes } = slowPages()
   history.replace(undefined as never, 'slow')
   const started = openFirstPage('home')
@@ -141,7 +138,7 @@ test('an address that is typed while the app starts opens above the first page',
   expect(whereWeAre()).toEqual(['slow', 'slow', 0])
 })
 
-test('a tab keeps its page until a relaunch makes all of them anew', async () => {
+test('keeps the pages of tabs until a relaunch', async () => {
   const home = top()
   await switchTab('me')
   await navigateTo('detail')
@@ -153,7 +150,7 @@ test('a tab keeps its page until a relaunch makes all of them anew', async () =>
   expect(livePages.value).toEqual([top()])
 })
 
-test('show and hide tell each page what it needs to know', async () => {
+test('calls the hooks of each page when it is shown or hidden', async () => {
   const said: string[] = []
   const home = top()
   home.lifecycle.on.show.add(() => said.push('home shows'))
@@ -169,7 +166,7 @@ test.each([
   ['a tab opened like a page', () => navigateTo('me'), 'is a tab page'],
   ['a page opened like a tab', () => switchTab('detail'), 'is no tab page'],
   ['a page that the guard refuses', () => navigateTo('settings?x=1'), 'refused'],
-])('%s stays away, and hooks hear of it', async (_, navigate, reason) => {
+])("doesn't open %s, and tells the hooks", async (_, navigate, reason) => {
   const ends: boolean[] = []
   guardNavigation((url) => url !== '/settings')
   afterNavigation((_kind, succeeded) => ends.push(succeeded))
@@ -181,7 +178,7 @@ test.each([
   expect(ends).toEqual([false])
 })
 
-test('what the guard refuses is not come back to, and what a relaunch closed not gone forward to', async () => {
+test("can't go back to a refused page, nor forward to one that a relaunch has closed", async () => {
   let isSignedIn = true
   guardNavigation((url) => isSignedIn || url !== '/detail')
   await navigateTo('detail', { id: 1 })
@@ -194,7 +191,7 @@ test('what the guard refuses is not come back to, and what a relaunch closed not
   expect(history.current()).toMatchObject({ path: 'home', isSpare: true })
 })
 
-test('a query arrives decoded once, whoever wrote it', async () => {
+test('decodes a query once, whoever has encoded it', async () => {
   const address = 'https://example.com/?a=1&b=%20'
   await navigateTo(`detail?id=a1&title=收益 100%&url=${encodeURIComponent(address)}`)
   expect(top().query).toEqual({ id: 'a1', title: '收益 100%', url: address })
@@ -202,7 +199,7 @@ test('a query arrives decoded once, whoever wrote it', async () => {
   expect(top().query).toEqual({ title: '50%25+1', zero: '0' })
 })
 
-test('a reloaded page comes back with its query, and back still leads to the page before it', async () => {
+test('restores a page with its query after a reload, and back leads to the page before it', async () => {
   await navigateTo('settings')
   await navigateTo('detail', { data: 'x'.repeat(5000), id: 7 })
   expect(history.address()).toBe('detail')
@@ -217,7 +214,7 @@ test('a reloaded page comes back with its query, and back still leads to the pag
   expect(top().route.path).toBe('home')
 })
 
-test('a linked page opens by its address, an unknown one leads home', async () => {
+test('opens a page by its URL, and the home tab for an unknown one', async () => {
   await start('detail?id=3')
   expect(top().query).toEqual({ id: '3' })
   await pressBack()
@@ -226,7 +223,7 @@ test('a linked page opens by its address, an unknown one leads home', async () =
   expect(top().route.path).toBe('home')
 })
 
-test('the newest open sheet takes the back press, then the page closes', async () => {
+test('the back key closes the newest sheet first, then the page', async () => {
   await navigateTo('detail')
   const closed: string[] = []
   const sheet = (name: string, page = top().id) => {

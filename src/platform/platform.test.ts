@@ -12,7 +12,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('stored values keep their type, and a missing key is none of them', () => {
+test('stored values keep their type, and a missing key has none', () => {
   for (const value of [false, 0, '', 'text', '12', null, { a: [1] }]) {
     writeItem('key', value)
     expect(readItem('key')).toEqual(value)
@@ -22,7 +22,7 @@ test('stored values keep their type, and a missing key is none of them', () => {
   expect(readItem('key')).toBeUndefined()
 })
 
-test('events reach every listener at once, also behind one that throws, until their component is gone', () => {
+test('events reach all listeners, also if one throws, until their component is unmounted', () => {
   const heard: string[] = []
   expectConsole('[Events]')
   const component = effectScope()
@@ -40,7 +40,7 @@ test('events reach every listener at once, also behind one that throws, until th
   stopLast()
 })
 
-test('every status is an answer; only a missing answer rejects', async () => {
+test('resolves with any status, and only rejects without a response', async () => {
   const seen: unknown[] = []
   const stop = observeHttp(({ statusCode, errMsg }) => seen.push(statusCode ?? errMsg))
   setTransport(async (request) => Response.json({ got: new URL(request.url).search }, { status: 503 }))
@@ -63,7 +63,7 @@ test('every status is an answer; only a missing answer rejects', async () => {
   stop()
 })
 
-test('an upload sends the file behind its form fields', async () => {
+test('sends the fields of an upload before the file', async () => {
   let form: FormData | undefined
   setTransport(async (request) => {
     form = await request.formData()
@@ -75,7 +75,7 @@ test('an upload sends the file behind its form fields', async () => {
   expect(await (form!.get('file') as File).text()).toBe('bytes')
 })
 
-test('toast, mask and dialogs are layers of their own', async () => {
+test('shows toast, loading mask and dialogs independently', async () => {
   vi.useFakeTimers()
   showLoading('保存中')
   showToast({ title: '已保存' })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { installPolyfills } from './polyfills'
 
-test('a phone without the newer methods gets ones that answer alike', () => {
+test('replacements for missing methods return the same results', () => {
   const answers = () => [
     [[1, 2, 3].at(-1), [1, 2, 3].at(0), [1].at(3), 'ab'.at(-2)],
     [[1, 2, 3, 4].findLast((item) => item % 2 === 1), [1].findLast((item) => item > 1)],

@@ -17,7 +17,7 @@ test.each([
   ['the phone zoomed in on the field above the keyboard', { height: 400, offsetTop: 50, scale: 1.25 }, 350],
 ])('%s', (_, view, covered) => expect(coveredHeight(view, 800)).toBe(covered))
 
-test('a page that the keyboard pushed up comes back once that has closed, not while it is open', async () => {
+test('moves a page back after the keyboard has closed, not while it is open', async () => {
   vi.useFakeTimers()
   const view = Object.assign(new EventTarget(), { height: 800, offsetTop: 0, scale: 1 })
   const scrollTo = vi.fn()

@@ -30,7 +30,7 @@ const inYuan = [
   { ...sold, amount: 396 },
 ] as const
 
-test('trades of one day are booked by the times beside them, however they are listed', async () => {
+test('saves transactions of one day in the order of their times, however they are listed', async () => {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '测试' } })
   const body = { portfolio_id, system_asset_id: 'a-609101', quantity: 0 }
   const { id } = await call(createAsset, { body: body as never })

@@ -38,7 +38,7 @@ test('a sheet that was closed and opened again ignores the request of before', a
   sheet.unmount()
 })
 
-test('the last rule comes back for its user, and for nobody else on the device', async () => {
+test('restores the last rule for its user only', async () => {
   const user = useUserStore()
   const signIn = async (phone: string) => {
     const { access_token, user: profile } = await backend.signIn(phone)

@@ -55,7 +55,7 @@ function open() {
   }
 }
 
-test('one letter or three digits are searched, once the user pauses', async () => {
+test('searches for at least one letter or three digits, when the user pauses', async () => {
   const { type, stands } = open()
   for (const text of ['6', '60', ' ', '60 ']) {
     await type(text)
@@ -69,7 +69,7 @@ test('one letter or three digits are searched, once the user pauses', async () =
   expect(asked.at(-1)?.keyword).toBe('a')
 })
 
-test('a late answer never stands under a newer keyword', async () => {
+test('ignores a late response for an earlier keyword', async () => {
   const { type, stands } = open()
   await type('600')
   await type('6005')
@@ -86,7 +86,7 @@ test('a late answer never stands under a newer keyword', async () => {
   expect([stands(), asked.length]).toEqual([['ready', ['6000', '6001']], 2])
 })
 
-test('a failed search is told and tried again; one that nobody waits for is not', async () => {
+test('reports a failed search and retries it, unless the keyword has changed', async () => {
   const track = vi.spyOn(analytics, 'track')
   const { type, search, stands } = open()
   await type('600')

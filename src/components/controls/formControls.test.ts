@@ -54,7 +54,7 @@ async function turn(wheel: number, key: string) {
   await nextTick()
 }
 
-test('a stored amount is hidden with all others until the user comes to its field, and stays as it is', async () => {
+test('masks a stored amount until its field gets the focus, and keeps its value', async () => {
   useUserStore().setHideAssets(true)
   const field = show(MoneyField, { modelValue: '1234.50', stored: true, decimals: 2 })
   const typed = show(MoneyField, { modelValue: '1234.50' })
@@ -78,7 +78,7 @@ test.each([
   [0, '12', '12'],
   [0, '12.5', '12.5'],
 ])(
-  'with %i decimals, "%s" becomes "%s" when the field loses focus',
+  'rounds to %i decimals, from "%s" to "%s", when the field loses focus',
   async (decimals, modelValue, expected) => {
     const field = show(MoneyField, { modelValue, decimals })
     await field.find('input').trigger('focusin')
@@ -91,17 +91,20 @@ test.each([
   ['0', '0'],
   ['0', '1.50'],
   ['', '178.56'],
-])('"%s" makes room for what is typed, and is %s where nothing was', async (modelValue, found) => {
-  const field = show(MoneyField, { modelValue })
-  const input = field.find('input')
-  await input.trigger('focusin')
-  await field.setProps({ modelValue: found })
-  expect(input.element.value).toBe('')
-  await input.trigger('focusout')
-  expect([input.element.value, field.emitted('update:modelValue')]).toEqual([found, undefined])
-})
+])(
+  'hides "%s" while the field has the focus, and shows %s again if nothing was typed',
+  async (modelValue, found) => {
+    const field = show(MoneyField, { modelValue })
+    const input = field.find('input')
+    await input.trigger('focusin')
+    await field.setProps({ modelValue: found })
+    expect(input.element.value).toBe('')
+    await input.trigger('focusout')
+    expect([input.element.value, field.emitted('update:modelValue')]).toEqual([found, undefined])
+  },
+)
 
-test('a figure that was worked out can be deleted and typed anew, and is back where nothing was', async () => {
+test('a calculated value can be deleted and replaced, and returns if nothing was typed', async () => {
   const typed = shallowRef('')
   const onUpdate = (value: string) => (typed.value = value)
   const field = mount(() =>
@@ -118,7 +121,7 @@ test('a figure that was worked out can be deleted and typed anew, and is back wh
 test.each([
   ['0', '0'],
   ['20', ''],
-])('a tap on a bare figure of %s selects "%s" to be typed over', async (modelValue, selected) => {
+])('a tap on the value %s selects "%s"', async (modelValue, selected) => {
   const input = show(ClearableInput, { type: 'digit', modelValue }).find('input')
   input.element.setSelectionRange(0, 0)
   await input.trigger('click')
@@ -129,7 +132,7 @@ test.each([
 test.each([
   ['1,2345', '1,2345', '1,2345'],
   ['1,234,567.89', '1,234,567.89', '1234567.89'],
-])('%s, typed sign by sign, is %s until it is whole, and then %s', async (typed, before, after) => {
+])('%s is %s while it is typed, and %s when complete', async (typed, before, after) => {
   const text = shallowRef('')
   const onUpdate = (value: string) => (text.value = value)
   mount(() => h(MoneyField, { modelValue: text.value, 'onUpdate:modelValue': onUpdate }), {
@@ -147,7 +150,7 @@ test.each([
   expect(text.value).toBe(after)
 })
 
-test('a tap on the name of a row is one on its answer', async () => {
+test("a tap on a row's label focuses its field", async () => {
   const answer = vi.fn()
   const row = (slot: VNode) =>
     mount(FormRow, { props: { label: '金额' }, slots: { default: () => slot }, attachTo: document.body })
@@ -167,12 +170,12 @@ describe('date picker', () => {
     ['2024-02-30', '2025年3月31日'],
     ['1999-01-01', '2025年3月31日'],
     ['someday', '2025年3月31日'],
-  ])('opened with "%s" stands at %s', async (modelValue, wanted) => {
+  ])('opened with "%s" shows %s', async (modelValue, wanted) => {
     await openPicker({ modelValue })
     expect(wheels().join('')).toBe(wanted)
   })
 
-  it('pulls the day back in a shorter month and gives the date as text, model first', async () => {
+  it('moves the day back in a shorter month, and emits the date as text after the model', async () => {
     const picker = await openPicker({ modelValue: '2025-03-31' })
     await turn(1, 'ArrowUp')
     expect(wheels()).toEqual(['2025年', '2月', '28日'])
@@ -183,7 +186,7 @@ describe('date picker', () => {
     expect(wheels()).toEqual([])
   })
 
-  it('offers no day beyond its limits', async () => {
+  it('offers no day outside its limits', async () => {
     const picker = await openPicker({ minDate: '1995-11-20', maxDate: 'today', modelValue: '2024-05-31' })
     expect(find('明天')).toBeUndefined()
     await turn(0, 'End')
@@ -198,7 +201,7 @@ describe('date picker', () => {
     expect(picker.emitted('confirm')).toEqual([['1995-11-20']])
   })
 
-  it('clears a date unless there has to be one', async () => {
+  it('offers to clear the date unless it is required', async () => {
     const picker = await openPicker({ minDate: '2025-04-01' })
     expect(wheels().join('')).toBe('2025年4月1日')
     await press('清除日期')
@@ -209,7 +212,7 @@ describe('date picker', () => {
   })
 })
 
-it('the prompt gives the trimmed text once its sheet is on the way out', async () => {
+it('emits the trimmed text when its sheet closes', async () => {
   const prompt = show(PromptInput, { testId: 'rate', suffix: '%' })
   ;(prompt.vm as unknown as { open: (options: object) => void }).open({ title: '费率', value: '  0.15 ' })
   await nextTick()
@@ -223,7 +226,7 @@ it('the prompt gives the trimmed text once its sheet is on the way out', async (
   expect(prompt.emitted('confirm')).toEqual([['0.15']])
 })
 
-it('the clear button shows while typing, empties the field and keeps its focus; a scrolling finger clears nothing', async () => {
+it('the clear button appears with the focus, empties the field and keeps the focus; scrolling clears nothing', async () => {
   const heard: string[] = []
   const control = show(ClearableInput, {
     modelValue: '12.5',
@@ -247,7 +250,7 @@ it('the clear button shows while typing, empties the field and keeps its focus; 
   expect(control.find('.clear').exists()).toBe(false)
 })
 
-describe('sorting by hand', () => {
+describe('# reordering by dragging', () => {
   const items = ['a', 'b', 'c', 'd'].map((name) => ({ id: name, name }))
   const names = (payload: unknown) => (payload as { name: string }[]).map((item) => item.name).join('')
 
@@ -257,7 +260,7 @@ describe('sorting by hand', () => {
     { from: 3, by: -66, result: 'abdc' },
     { from: 2, by: -67, result: 'cabd' },
     { from: 1, by: 21, result: undefined },
-  ])('row $from dragged by $by px gives $result', async ({ from, by, result }) => {
+  ])('a row $from dragged by $by px gives $result', async ({ from, by, result }) => {
     const list = show(DragSortList as Component, { items })
     const handle = list.findAll('.handle')[from]!
     await handle.trigger('pointerdown', { clientY: 300 })
@@ -267,7 +270,7 @@ describe('sorting by hand', () => {
     expect(names(items)).toBe('abcd')
   })
 
-  it('scrolls on while a row is held at the edge, up to the end', async () => {
+  it('scrolls while a row is held at the edge, up to the end', async () => {
     const list = show(DragSortList as Component, { items })
     const box = { top: 100, height: 100, width: 300, left: 0 } as DOMRect
     vi.spyOn(list.element, 'getBoundingClientRect').mockReturnValue(box)
@@ -285,7 +288,7 @@ describe('sorting by hand', () => {
   })
 })
 
-it('a sheet takes the back press, but stays while it must not be closed', async () => {
+it("the back key closes a sheet unless it can't be closed", async () => {
   const sheet = show(BaseSheet, { show: true, title: '说明', closable: false })
   await nextTick()
   await nextTick()
@@ -307,7 +310,7 @@ it('a sheet takes the back press, but stays while it must not be closed', async 
   expect(dispatchBackPress(undefined)).toBe(false)
 })
 
-it('an amount that asks for it has the focus as its sheet opens, to be typed over', async () => {
+it('focuses and selects an amount with `autofocus` when its sheet opens', async () => {
   const amount = h(MoneyField, { modelValue: '3540000.00', autofocus: true })
   const props = { show: true, title: '更新估值' }
   mount(BaseSheet, { props, slots: { default: () => [h('input'), amount] }, attachTo: document.body })
@@ -324,7 +327,7 @@ it('an amount that asks for it has the focus as its sheet opens, to be typed ove
   expect(document.querySelector('input')?.value).toBe('****')
 })
 
-it('the sheet that opened last lies on top, also when it was drawn first', async () => {
+it('the sheet that opened last is on top, even if it was rendered first', async () => {
   const first = show(BaseSheet, { show: true, title: '先' })
   const second = show(BaseSheet, { show: false })
   await nextTick()

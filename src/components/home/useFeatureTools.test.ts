@@ -35,7 +35,7 @@ async function open() {
   return { ...page, first, keys }
 }
 
-test('a tool that the backend hides is gone, also on the next start and without a network', async () => {
+test('omits a tool that the backend hides, also at the next start and offline', async () => {
   const { first, keys } = await open()
   expect([first.length, keys().length]).toEqual([11, 10])
   expect(keys()).not.toContain('daily_quote')
@@ -48,7 +48,7 @@ test('a tool that the backend hides is gone, also on the next start and without 
   expect(restarted.keys()).toContain('daily_quote')
 })
 
-test('a tool that was opened is no news when its page shows again', async () => {
+test("a tool that was opened isn't marked as new when its page is shown again", async () => {
   const { result, hide, show } = await open()
   const goals = () => result.tools.value.find(({ key }) => key === 'goal_account')
   expect(goals()?.isNew).toBe(true)

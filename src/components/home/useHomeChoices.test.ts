@@ -39,7 +39,7 @@ async function open() {
   return { ...page, card: () => readCardSettings(page.result.settings.value) }
 }
 
-test('what the server has not taken yet is in force, stays, and is sent again', async () => {
+test("settings that couldn't be saved apply, remain and are sent again", async () => {
   stored = { home_show_net_worth: true, home_asset_card_skin: 'lake' }
   const { result, leave } = await open()
   result.choose('home_show_net_worth', false)
@@ -62,7 +62,7 @@ test('what the server has not taken yet is in force, stays, and is sent again', 
   expect(again.card().netWorth).toBe(true)
 })
 
-test('a choice during a save follows it, and a page opened meanwhile shows the latest', async () => {
+test('sends a change during a save afterwards, and shows it on a page that opens meanwhile', async () => {
   const { result } = await open()
   result.choose('home_show_net_worth', false)
   const isSent = sendHomeChoices()
@@ -72,7 +72,7 @@ test('a choice during a save follows it, and a page opened meanwhile shows the l
   expect(sent).toEqual([{ home_show_net_worth: false }, { home_asset_card_skin: 'tint' }])
 })
 
-test('an arrangement of an older version is brought up to date once, for all devices', async () => {
+test('upgrades the settings of an older version once, for all devices', async () => {
   stored = {
     home_module_order: ['trend', 'analysis_overview', 'liability'],
     home_analysis_sub_visibility: { profit: true },
@@ -91,7 +91,7 @@ test('an arrangement of an older version is brought up to date once, for all dev
   expect(sent).toHaveLength(1)
 })
 
-test('what two phones arrange stands side by side, also where one of them has not read the settings yet', async () => {
+test("merges the changes of two devices, also if one of them hasn't loaded the settings yet", async () => {
   const pins = (...ids: string[]) => ids.map((chart_id, sort_order) => ({ chart_id, sort_order }))
   stored = { home_pinned_charts: pins('a', 'b'), home_module_visibility: { trend: true, profit: false } }
   const { result } = await open()

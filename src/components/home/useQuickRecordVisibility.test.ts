@@ -23,7 +23,7 @@ test.each([
   [null, 'fallback'],
   [undefined, 'fallback'],
   ['refused', 'fallback'],
-])('the button with the setting %j', async (value, expected) => {
+])('shows or hides the button with the setting %j', async (value, expected) => {
   const status = value === 'refused' ? 400 : 200
   setTransport(() => Response.json({ settings: { quick_record_home: value } }, { status }))
   const both = [true, false].map((fallback) => {

@@ -69,7 +69,7 @@ test.each([
   ['important, later', { action_type: 'open_page' }, '稍后再说', ['/7/read']],
   ['update offer', { id: 0, action_type: 'open_url' }, '稍后再说', []],
   ['release notes', { id: -1, type: 'upgraded' }, '知道了', []],
-])('%s: the backend hears of it once', async (_, notice, answer, expected) => {
+])('%s: reports it to the backend once', async (_, notice, answer, expected) => {
   await show(notice)
   await press(answer)
   popup.value?.close()
@@ -78,7 +78,7 @@ test.each([
   expect(events).toHaveBeenCalledTimes(1)
 })
 
-test('one notice at a time, and no way out but its buttons', async () => {
+test('shows one notification at a time, which only its buttons close', async () => {
   expect(await show({ title: '第一条' })).toBe(true)
   expect(await show({ title: '第二条' })).toBe(false)
   document.querySelector<HTMLElement>('.center-dialog .mask')?.click()
@@ -90,7 +90,7 @@ test('one notice at a time, and no way out but its buttons', async () => {
   expect([reports, dialog()]).toEqual([['/7/read'], null])
 })
 
-test('a message goes with its user, unanswered; news of a version stay', async () => {
+test('closes a message when its user signs out, but not the notice of a new version', async () => {
   const { setAuth, logout } = useUserStore()
   setAuth('token', { id: 'first' })
   await flushPromises()
@@ -116,13 +116,13 @@ test.each([
     },
     { id: '3', assetId: '0', name: 'a b&c' },
   ],
-])('leads to a page of the app: %s', async (_, action_data, query) => {
+])('opens a page of the app: %s', async (_, action_data, query) => {
   await show({ action_type: 'open_page', action_data })
   await press('去查看')
   expect(currentLocation()).toEqual({ path: 'subpages/portfolio/detail/detail', query })
 })
 
-test('release notes lead to the about page, an unknown page to a message', async () => {
+test('opens the about page for release notes, and shows a toast for an unknown page', async () => {
   await show({ type: 'upgraded', action_type: 'open_url', action_data: { url: 'https://x.example' } })
   await press('查看完整内容')
   expect([currentLocation().path, opened]).toEqual(['subpages/my/about/about', []])

@@ -26,14 +26,14 @@ afterEach(() => {
 
 const isRefreshing = () => app.find('[aria-label="正在刷新"]').exists()
 
-test.each([true, false])('a pull refreshes only where there is something to: %s', async (refreshes) => {
+test.each([true, false])('a pull refreshes only pages that support it: %s', async (refreshes) => {
   const refresh = vi.fn(() => new Promise(() => {}))
   app = await openPage('pages/home/home', { render: () => refreshes && h(PullRefresh, { refresh }) })
   await pullDown()
   expect([isRefreshing(), refresh.mock.calls.length]).toEqual([refreshes, refreshes ? 1 : 0])
 })
 
-test('a mask that stands for too long can be left, by its button and by going back', async () => {
+test('a loading mask that takes too long can be closed with its button and the back key', async () => {
   app = await openPage('pages/home/home', { render: () => null })
   vi.useFakeTimers()
   for (const leave of [() => press('不等了'), pressBack]) {
@@ -48,7 +48,7 @@ test('a mask that stands for too long can be left, by its button and by going ba
   }
 })
 
-test('a question goes with the page that asked it, and what was only told stays', async () => {
+test('closes a question with its page, but not a message', async () => {
   const path = 'subpages/common/document/document'
   app = await openPage(
     'pages/home/home',
@@ -64,7 +64,7 @@ test('a question goes with the page that asked it, and what was only told stays'
   await pressBack()
 })
 
-test('a failure is told until it was read: leaving its page copies no report', async () => {
+test("keeps an error dialog until it was read, and leaving its page doesn't copy the report", async () => {
   const path = 'subpages/common/document/document'
   const other = { render: () => null }
   app = await openPage('pages/home/home', other, { others: { [path]: other } })
@@ -79,7 +79,7 @@ test('a failure is told until it was read: leaving its page copies no report', a
   installPhoneHost(host)
 })
 
-test('only the chart on a full screen turns with the phone', async () => {
+test("only the full-screen chart follows the phone's orientation", async () => {
   const lockOrientation = vi.fn(async () => {})
   const host = phoneHost()
   installPhoneHost({ ...host, lockOrientation })
@@ -93,7 +93,7 @@ test('only the chart on a full screen turns with the phone', async () => {
   useUserStore().logout()
 })
 
-test('a page that named the browser tab takes its name along', async () => {
+test("resets the browser's title when the page that has set it closes", async () => {
   const setup = () => (setNavigationBarTitle('用户协议'), () => null)
   const path = 'subpages/common/document/document'
   app = await openPage('pages/home/home', { render: () => null }, { others: { [path]: { setup } } })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { useDividendTaxCalc } from './useDividendTaxCalc'
 
-test('tax and received amount follow one another, and the one typed last decides', () => {
+test('calculates tax or received amount from the one that was typed last', () => {
   let gross = 100
   const calc = useDividendTaxCalc(() => gross)
   expect([calc.autoActual.value, calc.effectiveActual.value]).toEqual(['100.00', '100.00'])

@@ -61,14 +61,14 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('no day is proposed that the units known already cover', async () => {
+test("doesn't suggest a date before the opening position", async () => {
   for (const since of ['2026-03-04', '2026-03-06']) {
     asset.value = { ...fund, position_anchor_price_date: since }
     expect((await open()).date.value).toBe(since < '2026-03-05' ? '2026-03-05' : since)
   }
 })
 
-test('a price fills in what was left alone, and never what was typed while it was on its way', async () => {
+test('a late price fills an empty field, but never overwrites what was typed', async () => {
   const trade = await open()
   expect([trade.date.value, ...texts(trade)]).toEqual(['2026-03-05', '1.5', '', '', '0'])
   trade.quantity.value = '100'
@@ -96,7 +96,7 @@ test('a price fills in what was left alone, and never what was typed while it wa
   expect(texts(trade)).toEqual(['2', '100', '200.00', '0'])
 })
 
-test('a price that was typed before a day was proposed is for that day', async () => {
+test('a price that was typed before the date was suggested applies to that date', async () => {
   asset.value = undefined
   const trade = await open()
   trade.price.value = '1.8'
@@ -112,7 +112,7 @@ test('a price that was typed before a day was proposed is for that day', async (
   expect(shown).toEqual(['2', '1.8'])
 })
 
-test('a foreign trade has the exchange rate of its day', async () => {
+test('uses the exchange rate of the date for a foreign asset', async () => {
   asset.value = { ...fund, original_currency: 'USD' }
   const { date, exchange, settled } = await open()
   await settled()
@@ -122,7 +122,7 @@ test('a foreign trade has the exchange rate of its day', async () => {
   expect(exchange.rate.value).toBe(7)
 })
 
-test('no price of a former day or holding ever lands', async () => {
+test('ignores the price of an earlier date or holding', async () => {
   const trade = await open()
   holds = true
   trade.date.value = '2026-03-06'
@@ -144,7 +144,7 @@ test('no price of a former day or holding ever lands', async () => {
   expect([trade.price.value, isSettled.mock.calls.length]).toEqual(['2', 1])
 })
 
-test('another figure leads without changing the trade, and a fee by rate gives way to a typed one', async () => {
+test('switching the typed figure keeps the transaction, and a typed fee replaces the calculated one', async () => {
   asset.value = { ...fund, subscription_fee_rate: 1 }
   const trade = await open()
   trade.quantity.value = '1000'
@@ -165,7 +165,7 @@ test('another figure leads without changing the trade, and a fee by rate gives w
   expect(trade.fee.value).toBe('0')
 })
 
-test('an instrument that is only being added is looked up in the catalogue, and an order not at all', async () => {
+test('looks up a new asset in the catalogue, and no price for an order', async () => {
   asset.value = { code: 'LKSP', type: 'stock', market: '美股', original_currency: 'USD' }
   const trade = await open()
   expect([trade.date.value, trade.price.value, trade.exchange.rate.value]).toEqual(['2026-03-05', '1.5', 7])

@@ -52,7 +52,7 @@ async function choosePortfolio(analysis: HTMLElement, name: string) {
   await flushPromises()
 }
 
-test('after quick changes only the last one counts, in whatever order the answers come', async () => {
+test('after quick changes shows the last choice, in whatever order the responses arrive', async () => {
   const { portfolios } = await call(getProfitOverview, {})
   const [, first, last] = portfolios
   const analysis = await open()
@@ -87,7 +87,7 @@ test('after quick changes only the last one counts, in whatever order the answer
   expect(storage.get('time_range_memory')).toEqual({ profit_trend: '1y' })
 })
 
-test('the tab opens on the view chosen last, or once on the one that another page asks for', async () => {
+test('opens the last view, or once the one that another page requests', async () => {
   storage.set('analysis_active_tab', 'dividend')
   storage.set('analysis_tab_order', ['dividend', 'profit', 'gone'])
   const asked: string[] = []
@@ -112,7 +112,7 @@ test('the tab opens on the view chosen last, or once on the one that another pag
   expect(analysis.textContent).toContain('+¥')
 })
 
-test('what cannot be read says so and offers another try; the device shows the last figures of this very portfolio', async () => {
+test("offers a retry if loading fails, and shows this portfolio's last figures", async () => {
   let fails = true
   setTransport((request) =>
     fails && request.url.includes('/analysis/profit/')
@@ -136,7 +136,7 @@ test('what cannot be read says so and offers another try; the device shows the l
   expect(again.textContent).toContain(total)
 })
 
-test('a portfolio that is deleted gives way to all others', async () => {
+test('shows all portfolios if the chosen one was deleted', async () => {
   const { portfolios } = await call(getProfitOverview, {})
   const { id, name } = portfolios.at(-1)!
   const analysis = await open()

@@ -48,7 +48,7 @@ async function open() {
   return page.element as HTMLElement
 }
 
-test('a visitor sees a demo that asks for nothing', async () => {
+test('shows a demo to signed-out users without any requests', async () => {
   const asked: string[] = []
   setTransport((request) => {
     // The articles of the help site are requested for signed-out users, too.
@@ -63,7 +63,7 @@ test('a visitor sees a demo that asks for nothing', async () => {
   expect(openLayers.toast?.title).toBe('演示模式无需刷新')
 })
 
-test('the first holding ends the demo on the next show, however young the figures are', async () => {
+test('ends the demo when the page is shown after the first holding was added, even if the figures are fresh', async () => {
   await signIn()
   const home = await open()
   expect(home.textContent).toContain('当前为演示模式')
@@ -93,7 +93,7 @@ test('the first holding ends the demo on the next show, however young the figure
   expect(home.textContent).toContain('当前为演示模式')
 })
 
-test('without figures a failure is told with a retry; with figures it changes nothing', async () => {
+test('shows an error with a retry if there are no figures, and none otherwise', async () => {
   await signIn()
   let total: number | undefined
   setTransport((request) => {
@@ -135,7 +135,7 @@ const worth = (total: number, more = {}) => ({
   },
 })
 
-test('hidden names and amounts stay hidden in lists, legends and goals', async () => {
+test('masks names and amounts in lists, legends and goals', async () => {
   await signIn()
   await call(saveSettings, { body: { settings: { asset_goal_amount: 2000, asset_goal_currency: 'CNY' } } })
   const { id } = await call(createPortfolio, { body: { name: '家庭账本' } })
@@ -158,7 +158,7 @@ test('hidden names and amounts stay hidden in lists, legends and goals', async (
   expect((await call(getSettings)).settings.asset_goal_amount).toBe(2000)
 })
 
-test('a trade recorded elsewhere moves total and trend together', async () => {
+test('updates total and trend together after a transaction on another device', async () => {
   await signIn()
   answerWith(worth(30_000))
   const home = await open()
@@ -182,7 +182,7 @@ async function restart() {
   return open()
 }
 
-test('a restart shows the last figures at once, and what was recorded since as soon as the service has told it', async () => {
+test('after a restart shows the last figures at once, and then the current ones', async () => {
   await signIn()
   answerWith(worth(30_000))
   await open()
@@ -201,7 +201,7 @@ test('a restart shows the last figures at once, and what was recorded since as s
   expect((await restart()).textContent).not.toContain('50,000')
 })
 
-test('a new phone learns in which currency its user reads totals, and shows them at once from then on', async () => {
+test('a new device gets the display currency from the backend, and then remembers it', async () => {
   await signIn()
   await call(saveSetting, { body: { key: 'display_main_currency', value: 'USD' } })
   const { id } = await call(createPortfolio, { body: { name: '家庭账本' } })
@@ -215,7 +215,7 @@ test('a new phone learns in which currency its user reads totals, and shows them
   expect(total(await restart())).toBe(known)
 })
 
-test('new prices move every figure without a mask, at most once a minute', async () => {
+test('new prices update all figures without a loading mask, at most once a minute', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   await signIn()
   answerWith(worth(30_000, { holdingPnl: 1 }))
@@ -239,7 +239,7 @@ test('new prices move every figure without a mask, at most once a minute', async
   expect(openLayers.toast?.title).toBe('刷新太频繁，请40秒后再试')
 })
 
-test('pulling down asks for total and trend together', async () => {
+test('pull-to-refresh refetches total and trend', async () => {
   await signIn()
   answerWith(worth(30_000))
   const home = await open()
@@ -252,7 +252,7 @@ test('pulling down asks for total and trend together', async () => {
   expect(isRefreshing()).toBe(false)
 })
 
-test('a goal is saved whole and stands in its field until it is cancelled', async () => {
+test('saves a goal completely, and shows it until it is removed', async () => {
   await signIn()
   await open()
   const field = () => document.querySelector<HTMLInputElement>('[aria-label="目标金额"] input')!
@@ -283,7 +283,7 @@ test('a goal is saved whole and stands in its field until it is cancelled', asyn
   expect(field().value).toBe('')
 })
 
-test('a notice that comes late waits until its page is back', async () => {
+test('opens a late notification when its page is shown again', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await signIn()
   let tell: (answer: object) => void = () => {}
@@ -302,7 +302,7 @@ test('a notice that comes late waits until its page is back', async () => {
   expect(home.textContent).toContain('今晚停机')
 })
 
-test('one important message follows the other once it was noted, and none comes twice', async () => {
+test('opens important messages one after the other, each once', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await signIn()
   const message = (id: number, title: string) => ({ id, title, content: '', type: 'important' })

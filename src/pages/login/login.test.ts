@@ -51,7 +51,7 @@ async function askForCode(identity: string) {
   await settle()
 }
 
-test('a new user signs in by code, after consent, and only once', async () => {
+test('signs in a new user by code, after consent, and only once', async () => {
   await open()
   await askForCode('13900000001')
   expect(toast()).toBe('验证码已发送')
@@ -86,7 +86,7 @@ test('a new user signs in by code, after consent, and only once', async () => {
   expect(currentLocation().path).toBe('pages/home/home')
 })
 
-test('a refusal is told once, with its reason, and can be put right', async () => {
+test('shows the reason of a refusal once, and allows another attempt', async () => {
   await open()
   await press('我已阅读并同意')
   await press('使用密码登录')
@@ -105,13 +105,13 @@ test('a refusal is told once, with its reason, and can be put right', async () =
   expect(signInCalls()).toHaveLength(2)
 })
 
-test('a code goes only to what can receive one', async () => {
+test('sends a code only to a valid receiver', async () => {
   await open()
   await askForCode('12345')
   expect([toast(), calls]).toEqual(['请输入正确的手机号或邮箱', []])
 })
 
-test('whoever leaves in the moment after signing in stays where they are', async () => {
+test("doesn't navigate if the user has left the page right after signing in", async () => {
   installPhoneHost(simulatedHost('ios'))
   await open()
   await press('我已阅读并同意')
@@ -124,7 +124,7 @@ test('whoever leaves in the moment after signing in stays where they are', async
   expect(currentLocation().path).toBe('pages/my/my')
 })
 
-test('a sign-in answered late doesn’t take the place of a newer one', async () => {
+test("a late response doesn't replace a newer sign-in", async () => {
   await open()
   await press('我已阅读并同意')
   await type('username', '13900000001')
@@ -144,7 +144,7 @@ test('a sign-in answered late doesn’t take the place of a newer one', async ()
   expect([useUserStore().userInfo?.id, useUserStore().token, toast()]).toEqual(['second', 'newer', undefined])
 })
 
-test('other ways to sign in are offered where the phone has them', async () => {
+test('offers other ways to sign in if the phone has them', async () => {
   await open()
   expect(page.text()).not.toMatch(/微信|Apple/)
   page.unmount()

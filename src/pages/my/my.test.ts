@@ -52,7 +52,7 @@ const comeBack = async () => {
   await settle()
 }
 
-test('signed out, it invites to sign in and asks the backend nothing', async () => {
+test('invites signed-out users to sign in, without any requests', async () => {
   await open()
   expect(page.text()).toContain('点击登录')
   expect(page.text()).toContain('持之以恒，长期主义')
@@ -62,7 +62,7 @@ test('signed out, it invites to sign in and asks the backend nothing', async () 
   expect(currentLocation().path).toBe('pages/login/login')
 })
 
-test('the counts belong to one user', async () => {
+test("never shows another user's counts", async () => {
   signIn('first')
   answers['/auth/me/stats'] = { portfolioCount: 3, assetCount: 21, usageDays: 400 }
   await open()
@@ -84,7 +84,7 @@ test('the counts belong to one user', async () => {
   expect(counts()).toEqual(['3', '21', '400'])
 })
 
-test('counts that can’t be had are none, until another try', async () => {
+test('shows "--" for counts that failed to load, until a retry', async () => {
   expectConsole('[pnlColor]')
   signIn('first')
   await open()
@@ -96,7 +96,7 @@ test('counts that can’t be had are none, until another try', async () => {
   expect([counts(), page.text().includes('重试')]).toEqual([['0', '0', '2'], false])
 })
 
-test('a newer version is announced until it is gone; the dot falls, and one look a minute is enough', async () => {
+test('announces a newer version until it is installed, removes the dot, and checks at most once a minute', async () => {
   installPhoneHost(simulatedHost('android'))
   const start = Date.UTC(2026, 0, 5)
   vi.useFakeTimers({ toFake: ['Date'], now: start })
@@ -130,7 +130,7 @@ test('a newer version is announced until it is gone; the dot falls, and one look
   expect([checks(), page.text().includes('1.2.0')]).toEqual([2, false])
 })
 
-test('signing out asks first and starts the app again at home', async () => {
+test('asks before signing out, and then restarts the app on the home tab', async () => {
   signIn('first')
   await open()
   await press('退出登录')

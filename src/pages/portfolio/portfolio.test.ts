@@ -100,7 +100,7 @@ async function createNamed(name: string) {
   await settle()
 }
 
-test('a new portfolio is listed, and its page opens', async () => {
+test('lists a new portfolio and opens its page', async () => {
   const element = await open()
   expect(element.textContent).toContain('暂无活跃组合')
   await press('新建组合')
@@ -114,14 +114,14 @@ test('a new portfolio is listed, and its page opens', async () => {
   expect(element.querySelector('article')?.textContent).toMatch(/养老.*占组合合计 0\.0%.*¥0\.00/)
 })
 
-test('a portfolio whose answer was lost is found among those that came since', async () => {
+test('finds a portfolio whose response was lost among the new ones', async () => {
   const element = await open()
   losesAnswers = true
   await createNamed('养老')
   expect([openLayers.toast?.title, cards(element), await names()]).toEqual(['保存成功', ['养老'], ['养老']])
 })
 
-test('a portfolio whose creation got no answer is not created again unasked', async () => {
+test("doesn't create a portfolio again without asking if there was no response", async () => {
   await open()
   losesAnswers = true
   fails = ({ method }) => method === 'GET'
@@ -140,7 +140,7 @@ test('a portfolio whose creation got no answer is not created again unasked', as
   expect(await names()).toEqual(['养老', '养老'])
 })
 
-test('an edited portfolio is shown as it is stored by now', async () => {
+test('merges an edited portfolio with its current data', async () => {
   await add('养老')
   const element = await open()
   await press('管理组合 养老')
@@ -151,7 +151,7 @@ test('an edited portfolio is shown as it is stored by now', async () => {
   expect([openLayers.toast?.title, cards(element), await names()]).toEqual(['保存成功', ['旅行'], ['旅行']])
 })
 
-test('a second portfolio ends the display without a list, for the server too', async () => {
+test('a second portfolio ends single mode, also in the backend', async () => {
   await add('一')
   await add('二')
   await open()
@@ -172,7 +172,7 @@ test('a second portfolio ends the display without a list, for the server too', a
   expect((await call(getSetting, { key: 'single_portfolio_mode' })).value).toBe(false)
 })
 
-test('what the holdings look like follows a change made on another page', async () => {
+test('updates the display of holdings after a change on another page', async () => {
   const id = await add('家底')
   const body = { name: '旧车', portfolio_id: id, is_custom: true, amount: 5, original_amount: 5 } as const
   await call(createAsset, { body })
@@ -187,7 +187,7 @@ test('what the holdings look like follows a change made on another page', async 
   expect(views.map((view) => view.textContent?.trim())).toEqual(['紧凑'])
 })
 
-test('what the first cards open is asked for ahead, and again only after a write', async () => {
+test('prefetches the pages of the first cards, and again only after a write', async () => {
   const id = await add('家底')
   for (const name of ['养老', '备用', '旧账']) await add(name)
   let asked: string[] = []
@@ -206,7 +206,7 @@ test('what the first cards open is asked for ahead, and again only after a write
   expect(asked).toHaveLength(3)
 })
 
-test('a failure never looks like an empty list, and nothing of a former user stays', async () => {
+test("never shows a failure as an empty list, nor another user's portfolios", async () => {
   await add('甲的组合')
   fails = down
   const element = await open()
@@ -225,7 +225,7 @@ test('a failure never looks like an empty list, and nothing of a former user sta
   expect(element.textContent).not.toContain('甲的组合')
 })
 
-test('the list of the last visit shows at once, as long as totals are read in the same currency', async () => {
+test('shows the stored list at once if the display currency is the same', async () => {
   const id = await add('家底')
   await open()
   const visitAgain = () => {
@@ -244,7 +244,7 @@ test('the list of the last visit shows at once, as long as totals are read in th
   expect(page?.element.textContent).toContain('暂无活跃组合')
 })
 
-test('tags are chosen from what is stored, and never look like none when they could not be read', async () => {
+test("offers the stored tags, and doesn't show them as empty if loading failed", async () => {
   const id = await add('家底')
   await call(createTagType, { body: { name: '用途' } })
   const [use] = await call(getTagTypes, {})
@@ -272,7 +272,7 @@ test('tags are chosen from what is stored, and never look like none when they co
   expect(element.querySelector('article')?.textContent).toContain('养老')
 })
 
-test('a deleted portfolio is gone, also when the list cannot be read again', async () => {
+test("removes a deleted portfolio even if the list can't be refetched", async () => {
   await add('家底')
   const element = await open()
   let isDeleted = false

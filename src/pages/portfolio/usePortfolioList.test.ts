@@ -33,7 +33,7 @@ afterEach(() => {
 test.each([
   ['stands alone with its holdings', true, 200],
   ['is one of a list', false, 100],
-])('profits are followed while they are worked out when the portfolio %s', async (_, isSingle, profit) => {
+])('polls profits during a recalculation when the portfolio %s', async (_, isSingle, profit) => {
   useUserStore().setSinglePortfolioMode(isSingle)
   const page = onPage(usePortfolioList)
   const pass = async (seconds: number) => {

@@ -12,4 +12,6 @@ test.each([
   ['null', undefined],
   ['', undefined],
   [undefined, undefined],
-])('%j is the account %j', (value, account) => expect(readConfigAccount(value, '客服')).toEqual(account))
+])('reads %j as the account %j', (value, account) =>
+  expect(readConfigAccount(value, '客服')).toEqual(account),
+)

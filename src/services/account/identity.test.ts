@@ -6,12 +6,12 @@ test.each([
   ['someone@example.com', 'som***@example.com'],
   ['ab@example.com', 'ab***@example.com'],
   ['', ''],
-])('"%s" is shown as "%s"', (identity, shown) => expect(maskIdentity(identity)).toBe(shown))
+])('shows "%s" as "%s"', (identity, shown) => expect(maskIdentity(identity)).toBe(shown))
 
 test.each([
   [{ phone: '13800138000', has_password: true }, 'password'],
   [{ email: 'ann@example.com', has_password: false }, 'code'],
   [{ phone: '', email: '', open_id: 'w' }, 'none'],
-])('%o is deleted with proof by %s', (profile, proof) =>
+])('%o confirms a deletion with %s', (profile, proof) =>
   expect(deletionProof({ id: 'a', ...profile })).toBe(proof),
 )

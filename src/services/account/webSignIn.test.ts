@@ -12,6 +12,6 @@ test.each([
   ['https://evil.example/?https://velmora.example/web/scan-login?scene_id=a1', undefined],
   ['ftp://velmora.example/web/scan-login?scene_id=a1', undefined],
   ['WIFI:S:home;T:WPA;P:secret;;', undefined],
-])('"%s" names %s', (text, scene) => {
+])('reads "%s" as %s', (text, scene) => {
   expect(readSceneId(text, 'https://velmora.example/app')).toBe(scene)
 })

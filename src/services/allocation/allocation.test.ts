@@ -18,11 +18,11 @@ describe('figures', () => {
     [{ value: 1234.5 }, 'USD', '¥1,234.50'],
     [{ value: null, display_value: 170 }, 'USD', '--'],
     [{ value: 0 }, undefined, '¥0.00'],
-  ])('%o in %s reads %s', (record, currency, text) => {
+  ])('shows %o in %s as %s', (record, currency, text) => {
     expect(amountText(record, 'value', currency)).toBe(text)
   })
 
-  test('a ring is drawn in one currency, with the shares of all that is owned', () => {
+  test('draws a ring in one currency, with shares of all assets', () => {
     const slice = (display_value: number | null) => ({
       key: 'a',
       name: 'A',
@@ -41,7 +41,7 @@ describe('figures', () => {
     expect(ringOf([slice(null)], 'CNY').data[0]!.color).toBe('#0052D9')
   })
 
-  test('a distribution of nothing has no sources', () => {
+  test('returns no sources for a distribution without a value', () => {
     const split = { total_amount: 400, system_amount: 300, custom_amount: 100 }
     expect(splitParts(split, 'CNY').map(({ amount, percent }) => [amount, percent])).toEqual([
       ['¥300.00', '75.0%'],
@@ -51,13 +51,13 @@ describe('figures', () => {
     expect(splitParts(undefined, 'CNY')).toEqual([])
   })
 
-  test('weights have the decimals that they need', () => {
+  test('gives weights the decimals that they need', () => {
     expect([12.5, 30, 0.05, null].map(weightText)).toEqual(['12.5%', '30%', '0.05%', '--'])
     expect([12.345, null].map(percentText)).toEqual(['12.3%', '0.0%'])
   })
 })
 
-test('verdicts change at their bounds, and nobody gets the best one for nothing', () => {
+test('returns the rating at each limit, and none without data', () => {
   expect([2500, 2499.9, 1500, 1499.9, null].map(hhiWording)).toEqual([
     ...['高度集中', '中度集中', '中度集中', '相对分散', '相对分散'],
   ])
@@ -72,7 +72,7 @@ test('verdicts change at their bounds, and nobody gets the best one for nothing'
   ])
 })
 
-test('index names go without their exchange', () => {
+test('omits the exchange from index names', () => {
   expect([' 990300.CSI ', '.SH', '990300', undefined].map(shortIndexCode)).toEqual([
     ...['990300', '.SH', '990300', ''],
   ])
@@ -175,7 +175,7 @@ describe('contributions', () => {
     expect(told(more, type)).toEqual(expected)
   })
 
-  test('a share whose name is hidden stays hidden in the sum', () => {
+  test("masks a stock's name in the sum, too", () => {
     const hidden = { ...masks, maskName: () => '**' }
     const ofTitle = (title: string) =>
       breakdownOf({ ...row, ...active }, { title, display_currency: 'CNY' }, 'concentration-stock', hidden)
@@ -183,7 +183,7 @@ describe('contributions', () => {
     expect(['澜川银行', ''].map(ofTitle)).toEqual(['**占净值比', '该股票占净值比'])
   })
 
-  test('only shares within funds are worked out', () => {
+  test('only explains the calculation for stocks in funds', () => {
     const types = ['overview-risk', 'equity-industry', 'concentration-stock', 'underlying-asset']
     expect(types.map(isLookThrough)).toEqual([false, true, true, true])
   })

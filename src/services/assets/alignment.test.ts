@@ -56,9 +56,11 @@ test.each([
     fund,
     { body: { quantity: 100 } },
   ],
-])('a quantity with %s', (_, form, asset, expected) => expect(checkQuantity(form, asset)).toEqual(expected))
+])('handles a quantity with %s', (_, form, asset, expected) =>
+  expect(checkQuantity(form, asset)).toEqual(expected),
+)
 
-test('cost and profit are checked, and only the profit is converted', () => {
+test('validates cost and profit, and converts only the profit', () => {
   expect(checkCost('0')).toEqual({ body: { original_cost_price: 0 } })
   expect(checkCost('-0.5')).toBe('negative')
   expect(checkCost('')).toEqual({ problem: '请输入单位成本' })
@@ -67,7 +69,7 @@ test('cost and profit are checked, and only the profit is converted', () => {
   expect(checkProfit('46', false, { ...connect, exchange_rate: 0 })).toHaveProperty('problem')
 })
 
-test('the previews follow what is typed', () => {
+test("previews follow the user's input", () => {
   const form = withQuantity(typed('1000', '5'), '2000', 1.2)
   expect(form).toEqual({ quantity: '2000', value: '2400.00', isTyped: false })
   expect([valuePreview(form, 1.2), valuePreview({ ...form, value: '99', isTyped: true }, 1.2)]).toEqual([

@@ -38,7 +38,7 @@ const source = {
 }
 const january = { year: 2026, month: 1 }
 
-test('a month of days, with the days on which it was traded', () => {
+test('lists the days of a month with marks for transactions', () => {
   const days = calendarDays(source, january)
   expect([days.length, firstColumn(january)]).toEqual([31, 5])
   expect(days[4]).toMatchObject({ pnl: 100, rate: 10, hasValue: true, hasBuy: true, hasSell: true })
@@ -49,7 +49,7 @@ test('a month of days, with the days on which it was traded', () => {
   expect(calendarDays({ ...source, isConnect: true }, january)[4]!.pnl).toBe(90)
 })
 
-test('returns are linked: what was put in later is no gain', () => {
+test('links returns, so that money added later is no gain', () => {
   expect(linkedReturn(source.series.slice(1, 3))).toBe(-1)
   expect(linkedReturn([{ date: '2026-01-05' }])).toBeUndefined()
   const quarters = calendarGroups(source, 'quarter', 2026)
@@ -67,7 +67,7 @@ test('returns are linked: what was put in later is no gain', () => {
   expect(calendarSummary(source, 'day', { year: 2026, month: 2 })).toBeUndefined()
 })
 
-test('steps go over the end of the year, and cells stay short', () => {
+test('moves across the end of the year, and shortens cells', () => {
   expect(stepPeriod('day', january, -1)).toEqual({ year: 2025, month: 12 })
   expect(stepPeriod('month', january, 1)).toEqual({ year: 2027, month: 1 })
   expect([0.004, -0.3, 1.5, 12_345].map(cellAmount)).toEqual(['0', '-0.30', '+2', '+1.2万'])

@@ -80,7 +80,7 @@ test.each<[string, Partial<Asset>, string, string]>([
 
 const words = (asset: Partial<Asset>) =>
   detailItems(holding(asset)).map((item) => `${item.label} ${item.text}`)
-test('details say what matters for each kind of holding', () => {
+test('shows the details that matter for each type of holding', () => {
   expect(words({})).toEqual(['份额 100.00', '成本价 ¥1.00', '最新价 ¥1.20', '组合占比 0.0%'])
   expect(words({ cost_price_status: 'running' })[1]).toBe('成本价 计算中')
   expect(words({ cost_price_status: 'need_calibration' })[1]).toBe('成本价 去校准')
@@ -98,7 +98,7 @@ test('a deposit earns interest until it ends', () => {
   expect([earns(), earns('2099-01-01'), earns('2020-01-01')]).toEqual([true, true, false])
 })
 
-test('an amount and its symbol travel together in every profit row', () => {
+test('each amount in the profit rows has its own currency symbol', () => {
   expect(dailyRow(holding({ ...dollars, holding_pnl_original: 5, holding_pnl: 35 }), smart)?.text).toBe(
     '+$5.00',
   )
@@ -111,7 +111,7 @@ test('an amount and its symbol travel together in every profit row', () => {
   expect(positionRow(holding(position), smart)?.text).toBe('+¥70.00')
 })
 
-test('statuses show only where they say more than the figure', () => {
+test('shows a status only if it says more than the figure', () => {
   const anchored = { cost_price_last_anchor_date: '2026-03-05' }
   expect(
     positionRow(holding({ cost_price_status: 'calibrated', ...anchored }), smart)?.status,
@@ -121,7 +121,7 @@ test('statuses show only where they say more than the figure', () => {
   expect(cumulativeRow(holding({ cumulative_pnl_status: 'blocked' }), smart)?.status?.text).toBe('待校准')
 })
 
-test('a cumulative profit is rated on what was paid in, until that has come back', () => {
+test('relates cumulative profit to the money paid in, until that has been recovered', () => {
   const rate = (amount: number, profit: number) =>
     cumulativeRow(holding({ amount, cumulative_pnl: profit }), smart)?.rate?.text
   expect([rate(120, 20), rate(80, -20), rate(100, 120)]).toEqual(['+20.00%', '-20.00%', '已回本'])
@@ -129,7 +129,7 @@ test('a cumulative profit is rated on what was paid in, until that has come back
 
 const rowKeys = (asset: Partial<Asset>, preferences = smart) =>
   profitSection(holding(asset), preferences)?.rows.map((row) => row.key)
-test('rows follow the kind of holding and the density that the user chose', () => {
+test('shows rows by type of holding and chosen density', () => {
   expect(rowKeys({})).toEqual(['daily', 'position', 'cumulative'])
   expect(rowKeys({}, minimal)).toEqual([])
   expect(rowKeys({ quantity: 0 })).toEqual(['cumulative'])
@@ -143,7 +143,7 @@ test('rows follow the kind of holding and the density that the user chose', () =
   ])
 })
 
-test('an annualised return shows where it can be known, or why it can’t', () => {
+test('shows an annualised return, or why there is none', () => {
   const text = (asset: Partial<Asset>, preferences = smart) => xirrText(holding(asset), preferences)?.text
   expect(text({ xirr_enabled: true, xirr: 8.123 })).toBe('+8.12%')
   expect(text({ xirr_enabled: true })).toBe('暂不可算')
@@ -151,7 +151,7 @@ test('an annualised return shows where it can be known, or why it can’t', () =
   expect([text({}), text({}, full), text(moneyFund, full)]).toEqual([undefined, '--', undefined])
 })
 
-test('a compact card says the same in one line', () => {
+test('shows the same on one line of a compact card', () => {
   expect(profitStrip(holding(), smart)).toMatchObject({
     daily: { label: '每日', text: '+¥1.50', note: '(+1.27%)' },
     position: { text: '+¥20.00', note: '(+20.00%)' },
@@ -168,7 +168,7 @@ test('a compact card says the same in one line', () => {
   ).toEqual(['到期 2028-01-01', '组合占比 5.0%'])
 })
 
-test('a closed holding tells its history', () => {
+test('shows the history of a closed position', () => {
   const closed = {
     is_cleared: true,
     cleared_date: '2025-11-03',
@@ -181,7 +181,7 @@ test('a closed holding tells its history', () => {
   })
 })
 
-test('the user’s own tags show, three at most', () => {
+test("shows at most three of the user's tags", () => {
   const tag = (id: string, is_system = false) => ({ id, tag_id: id, value: id, is_system })
   const tags_detail = [tag('s', true), tag('a'), tag('b'), tag('c'), tag('d')]
   expect(cardTags(holding({ tags_detail }), smart)).toMatchObject({

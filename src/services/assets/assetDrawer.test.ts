@@ -38,7 +38,7 @@ const share = {
 const told = (rows: DrawerRow[]) =>
   Object.fromEntries(rows.map((row) => [row.key, row.figures.map(({ text }) => text).join(' ')]))
 
-test('each figure stands behind the symbol of its own currency', () => {
+test('each figure has the symbol of its own currency', () => {
   expect(told(profitSection(share))).toMatchObject({ daily: '+$10.00' })
   expect(told(profitSection({ ...share, holding_pnl_original: null }))).toMatchObject({ daily: '+¥70.60' })
   expect(told(costSection(share))).toMatchObject({ price: '$21.0000' })
@@ -47,7 +47,7 @@ test('each figure stands behind the symbol of its own currency', () => {
   expect(told(holdingSection(fund, '2026-01-01')).worth).toBe('¥1,500.00')
 })
 
-test('what was paid out or sold is told apart from what is still held', () => {
+test('separates dividends and sales from the profit of the current position', () => {
   const parts = (item: Asset, key: string) =>
     profitSection(item)
       .find((row) => row.key === key)
@@ -66,7 +66,7 @@ test('what was paid out or sold is told apart from what is still held', () => {
   expect(parts({ ...connect, position_currency: 'CNY' }, 'cumulative')?.[0]).toBe('其中 分红 ¥50.00')
 })
 
-test('what rounds to nothing is neither a gain nor a loss of the exchange rate', () => {
+test('shows a rounded 0 of the exchange rate profit neither as gain nor as loss', () => {
   const split = profitSection({ ...share, asset_pnl: -3.004, fx_pnl: 3 }).find(
     ({ key }) => key === 'daily-split',
   )
@@ -85,13 +85,13 @@ test.each([
   ['failed', null, '重算失败', true],
   [null, null, '未设置', true],
   ['estimated', null, undefined, undefined],
-] as const)('a cumulative profit that is %s', (status, anchored, text, leads) => {
+] as const)('shows a cumulative profit that is %s', (status, anchored, text, leads) => {
   const asset = { ...fund, cumulative_pnl_status: status, cumulative_pnl_last_anchor_date: anchored }
   const row = profitSection(asset).find(({ key }) => key === 'cumulative')
   expect([row?.tag?.text, row?.tag?.leads]).toEqual([text, leads])
 })
 
-test('sections follow the kind of holding', () => {
+test('shows sections by type of holding', () => {
   const keys = (rows: DrawerRow[]) => rows.map(({ key }) => key)
   const money = { ...fund, invest_type: '货币型-普通货币' } as Asset
   expect(keys(profitSection(money))).toEqual(['daily'])
@@ -110,11 +110,11 @@ test.each([
   ['2028-02-10', '还有 2 年 1 个月'],
   ['2025-12-30', '已过 2 天'],
   ['', ''],
-])('a deposit that ends on %s', (date, text) => {
+])('shows the end of a deposit on %s', (date, text) => {
   expect(countdownText(date, '2026-01-01')).toBe(text)
 })
 
-test('every amount of a deposit and of a plan can be hidden', () => {
+test('masks all amounts of deposits and plans', () => {
   const deposit = {
     ...fund,
     is_custom: true,

@@ -24,7 +24,7 @@ const share: Asset = {
   holding_pnl_rate: 1,
 }
 
-test('each figure stands in its own currency, and a missing one leads to its switch', () => {
+test('shows each figure in its own currency, and a link to the setting for a missing one', () => {
   const texts = (asset: Asset) =>
     overviewFigures(asset).map(({ text, leads }) => (leads ? `[${text}]` : text))
   expect(texts(share)).toEqual([...['¥913.00', 'HK$44.33', '-¥91.30', '[未开启 ›]', '+¥9.13', '[未开启 ›]']])
@@ -42,7 +42,7 @@ test('each figure stands in its own currency, and a missing one leads to its swi
   )
 })
 
-test('how long, since when, and what the exchange rate did', () => {
+test('shows holding period, start and the effect of exchange rates', () => {
   expect([0, 364, 365, 400].map((holding_days) => heldFor({ ...share, holding_days }))).toEqual([
     ...['', '364 天', '1 年', '1 年 1 个月'],
   ])
@@ -56,7 +56,7 @@ test('how long, since when, and what the exchange rate did', () => {
   expect(late?.label).toBe('04-10 收益')
 })
 
-test('plans through Hong Kong Connect are told in CNY, converted once', () => {
+test('shows plans through Hong Kong Connect in CNY, converted once', () => {
   const plan = {
     id: '1',
     status: 'active',
@@ -73,7 +73,7 @@ test('plans through Hong Kong Connect are told in CNY, converted once', () => {
   expect(planLine({ ...plan, invest_mode: 'fixed_quantity', quantity: 100 }, share).amount).toBe('100 份')
 })
 
-test('of what was stored for the charts only switches are read', () => {
+test('reads only switches from the stored chart settings', () => {
   expect(normalizeChartDisplayPrefs({ mvTrade: false, quoteTrade: 'yes', other: false })).toEqual({
     mvTrade: false,
     mvDividend: true,

@@ -3,7 +3,7 @@ import type { Transaction } from '@/api/trades'
 import { tradeTotals } from '@/services/trades/tradeList'
 import { tradeSums } from './assetTrades'
 
-test('a holding that is settled otherwise by now has one sum of its trades on every page', () => {
+test('a holding whose settlement currency has changed has the same transaction totals on every page', () => {
   const bought: Transaction = {
     id: 'a',
     asset_id: 'h',

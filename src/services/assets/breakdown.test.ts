@@ -21,7 +21,7 @@ const given = (more: Partial<FlowAnalysis>): FlowAnalysis => ({
   ...more,
 })
 
-test('figures that part only behind the last digit shown do not part', () => {
+test('ignores differences that rounding hides', () => {
   expect([diffRounded(12.345, 12.34), diffRounded(12.344, 12.34), diffRounded('', 1)]).toEqual([
     0.01,
     0,
@@ -35,7 +35,7 @@ test('figures that part only behind the last digit shown do not part', () => {
   expect(differenceRows({ ...parted, has_anchor: false })).toEqual([])
 })
 
-test('the preview of a deletion names every figure that changes, comes or goes', () => {
+test('the preview of a deletion names all figures that change, appear or disappear', () => {
   const rows = dropPreview(
     given({
       before_drop: {
@@ -64,11 +64,11 @@ test.each([
   ['a principal that has come back', { cumulative_pnl_rate: null, net_invested: -3 }, 5, '已回本'],
   ['nothing known', {}, 5, '--'],
   ['what was sold at a loss', { cumulative_pnl_rate: -1, net_invested: 10 }, 0, '--'],
-])('of %s', (_, conclusion, held, text) =>
+])('shows the rate of %s', (_, conclusion, held, text) =>
   expect(cumulativeRate(given({ conclusion, composition: { shares: { held } } })).text).toBe(text),
 )
 
-test('words follow the figures beside them', () => {
+test('explains each figure', () => {
   expect([-0.2, -0.00001, 0, 0.99999, 1, 1.2, undefined].map(rateCase)).toEqual([
     ...['loss', 'under', 'under', 'equal', 'equal', 'over', undefined],
   ])
@@ -85,7 +85,7 @@ test('words follow the figures beside them', () => {
   expect(annualNote(given(young))).toBe('持有不足 1 年，年化不适用')
 })
 
-test('what stands in the way is named with its way out', () => {
+test('names the obstacle with a link to its solution', () => {
   expect(blockedBy('unsupported_money_fund')).toEqual({ title: '暂不支持该资产', action: 'asset' })
   expect(blockedBy('price_missing').action).toBeUndefined()
   expect(blockedBy(null)).toEqual({ title: '交易记录不完整', action: 'transactions' })

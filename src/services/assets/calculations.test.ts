@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { calculations } from './calculations'
 
-test('a sum says what is added and taken away, how many trades it counts, and what is unknown', () => {
+test('explains a sum by its parts, the number of transactions, and what is unknown', () => {
   const rows = calculations({
     asset: { book_currency: 'CNY', type: 'fund' },
     available: true,

@@ -29,7 +29,7 @@ test.each([
   expect(getDayRangeStart(range, base)).toBe(start),
 )
 
-test('a price line begins at or before the edge of its range, other lines within it', () => {
+test('a price chart begins at or before the start of its range, others within it', () => {
   const days = (...dates: string[]) => dates.map((date) => ({ date }))
   const rows = days('2024-01-02', '2024-01-05', '2024-02-06')
   expect(sliceSeriesByRange(rows, '1m', '2024-02-03')).toEqual(rows)

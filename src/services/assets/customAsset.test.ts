@@ -19,7 +19,7 @@ const filled = (fields: Partial<CustomAssetForm> = {}): CustomAssetForm => ({
 })
 const withInterest = { interest_enabled: true, start_date: '2025-01-10', annual_rate_display: '1.25' }
 
-describe('the form of a custom holding', () => {
+describe('# the form of a custom asset', () => {
   it.each<[Partial<CustomAssetForm>, string | undefined]>([
     [{}, undefined],
     [{ amount: '0' }, undefined],
@@ -44,7 +44,7 @@ describe('the form of a custom holding', () => {
     expect(openLayers.toast?.title).toBe(problem)
   })
 
-  it('sends a foreign amount at its rate', () => {
+  it('sends a foreign amount with its exchange rate', () => {
     const foreign = filled({ original_currency: 'USD', category: '债券类', cumulative_pnl: '3' })
     expect(newCustomAsset(foreign, 'p', 7.1, '2025-01-10')).toMatchObject({
       original_amount: 100,
@@ -56,7 +56,7 @@ describe('the form of a custom holding', () => {
     })
   })
 
-  it('leaves amounts out of a change, and gives profits their sign', () => {
+  it('omits unchanged amounts, and adds the sign to profits', () => {
     const form = filled({ ...withInterest, holding_pnl: '50', holding_is_loss: true })
     const payload = customAssetChange(form, 'p')
     expect(payload).toMatchObject({
@@ -78,12 +78,12 @@ describe('the form of a custom holding', () => {
     })
   })
 
-  it('reads old names of classes, and keeps those it does not know', () => {
+  it('reads old names of classes, and keeps unknown ones', () => {
     const read = (custom_asset_category: string) => editCustomAssetForm({ custom_asset_category }).category
     expect(['货币类', 'equity', '另类投资'].map(read)).toEqual(['现金类', '股票类', '另类投资'])
   })
 
-  it('takes the usual risk of a class until the user chose one', () => {
+  it('uses the usual risk of a class until the user chooses one', () => {
     const form = newCustomAssetForm()
     chooseAssetClass(form, '债券类')
     expect(form.risk).toBe('中低风险')

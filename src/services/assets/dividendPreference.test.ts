@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { Asset } from '@/api/assets'
 import { preferenceBatches, preferenceRows } from './dividendPreference'
 
-it('asks once for everything, else for each portfolio', () => {
+it('sends one request for all holdings, otherwise one per portfolio', () => {
   const held = (portfolio_id: string, is_custom = false) => ({ portfolio_id, is_custom }) as Asset
   const portfolios = [
     { id: 'a', name: '甲' },

@@ -15,12 +15,12 @@ it.each([
   [2_000_000_000, {}, '金额超出合理范围'],
   ['9'.repeat(15), {}, '金额超出合理范围'],
   ['12.5元', {}, { isValid: true, message: '', value: 12.5 }],
-])('an amount of %j with %j: %j', (input, options, wanted) => {
+])('validates an amount of %j with %j: %j', (input, options, wanted) => {
   const verdict = typeof wanted === 'string' ? { isValid: false, message: wanted } : wanted
   expect(formValidators.validateAmount(input, options)).toEqual(verdict)
 })
 
-it('measures texts without their outer blanks, and names the field that is wrong', () => {
+it('measures texts without surrounding spaces, and names the invalid field', () => {
   expect(formValidators.checkLength('  ', 1)).toBe(false)
   expect(openLayers.toast).toBeUndefined()
   expect(formValidators.checkLength('  ab  ', 1, 2)).toBe(true)

@@ -62,7 +62,7 @@ const tooltip = (chart: DrawnChart | undefined, dataIndex: number) =>
     })),
   ).split('<br/>')
 
-test('the market value breaks where nothing was held, and stands beside cost and what was put in', () => {
+test('interrupts the value while nothing was held, and adds cost and net investment', () => {
   const series = [
     day('2026-03-02', 100),
     day('2026-03-03', 100, { price_date: '2026-03-02' }),
@@ -107,7 +107,7 @@ test('the market value breaks where nothing was held, and stands beside cost and
   ).toEqual([])
 })
 
-test('a holding that was added as it stood begins with its cost, unless its buys are known', () => {
+test('an opening position begins with its cost, unless its purchases are known', () => {
   const series = [day('2026-03-02', 100), day('2026-03-03', 100)]
   const beginning = trade('calibration', '2026-03-02', 200, 'initial')
   const invested = (trades: Trade[]) => {
@@ -125,7 +125,7 @@ test('a holding that was added as it stood begins with its cost, unless its buys
   expect(invested([beginning, trade('buy', '2026-01-03', 140)])).toEqual([140, 140])
 })
 
-test('the profit of a closed holding ends with the day of its sale', () => {
+test('the profit of a closed position ends on the day of its sale', () => {
   const series = [
     day('2025-05-05', 100, { cumulative_pnl_original: 10, holding_pnl_original: 10 }),
     day('2025-06-04', 100, { cumulative_pnl_original: 20, holding_pnl_original: 20 }),
@@ -160,7 +160,7 @@ const history: QuoteHistory = {
   cost_line: { value: 1.05, currency: 'CNY', calibers: ['nav'] },
 }
 
-test('a price stands beside what was paid only where the two compare', () => {
+test('compares price and cost only if both have the same unit', () => {
   const trades = [
     trade('buy', '2026-02-10', 100),
     trade('sell', '2026-02-10', 300),
@@ -185,7 +185,7 @@ test('a price stands beside what was paid only where the two compare', () => {
   expect([adjusted.takesCost, adjusted.chart!.data.series[0]!.markLine]).toEqual([false, undefined])
 })
 
-test('a range is called by its name only where the prices reach that far back', () => {
+test('names a range only if the prices go back that far', () => {
   const change = (range: '1m' | '3y', quotes = history.quotes) =>
     quoteChart(
       {

@@ -10,7 +10,7 @@ import {
 } from './hkConnect'
 import { formatYield7d, formatYieldPer10k, isMoneyMarketFund } from './moneyMarketFund'
 
-it('tells money-market funds by their kind, and shows their yields', () => {
+it('recognises money market funds by type, and shows their yields', () => {
   const fund = { invest_type: '货币型-普通货币' }
   expect(
     [fund, { ...fund, is_exchange_traded: true }, { ...fund, is_custom: true }, null].map(isMoneyMarketFund),
@@ -19,7 +19,7 @@ it('tells money-market funds by their kind, and shows their yields', () => {
   expect(formatYield7d(2.5)).toBe('2.5000%')
 })
 
-it('converts the plans of Hong Kong Connect, but never a fee in per cent', () => {
+it('converts plans of Hong Kong Connect, but not fees in percent', () => {
   const plan = { amount: 900, feeValue: 9, isHkConnect: true, exchangeRate: 0.9 }
   expect(hkConnectAmountsFromCny(plan)).toEqual({ amount: 1000, feeValue: 10 })
   expect(hkConnectAmountsFromCny({ ...plan, feeMode: 'percent' })).toEqual({ amount: 1000, feeValue: 9 })
@@ -29,7 +29,7 @@ it('converts the plans of Hong Kong Connect, but never a fee in per cent', () =>
   expect(hkConnectValueToCny('12', false, 0.9)).toBe('12')
 })
 
-it('tells before it is switched what will have no payer', () => {
+it('says before the switch what will lose its payment account', () => {
   const plan = { frequency: 'monthly', day_of_month: 5, linked_asset_id: 'b' } as RecurringPlan
   const ended = { ...plan, status: 'terminated' } as RecurringPlan
   const toldOf = (on: boolean, holding?: Partial<Asset>) =>
@@ -48,6 +48,9 @@ it.each([
   ['buy', '0', 9.5, '--', 'neutral'],
   ['buy', 'abc', 9.5, '--', 'neutral'],
   ['buy', '10', undefined, '--', 'neutral'],
-] as const)('a %s anchor at %s with the price at %s: %s', (direction, typed, latest, text, className) => {
-  expect(anchorDeviation(direction, typed, latest, undefined)).toEqual({ text, className })
-})
+] as const)(
+  'a target price to %s at %s with the price at %s: %s',
+  (direction, typed, latest, text, className) => {
+    expect(anchorDeviation(direction, typed, latest, undefined)).toEqual({ text, className })
+  },
+)

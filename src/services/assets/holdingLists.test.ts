@@ -10,7 +10,7 @@ const holding = (fields: Partial<Asset>): Asset => ({
   ...fields,
 })
 
-describe('what counts as sold off', () => {
+describe('# closed positions', () => {
   it.each<[string, Partial<Asset>, boolean]>([
     ['the word of the backend', { is_cleared: true, amount: 5 }, true],
     ['its word against an empty value', { is_cleared: false, amount: 0 }, false],
@@ -29,7 +29,7 @@ describe('what counts as sold off', () => {
   })
 })
 
-describe('order and shares', () => {
+describe('# sort order and shares', () => {
   const holdings = [
     holding({ name: '中证500', amount: 0.05, sort_order: 2 }),
     holding({ name: '阿里巴巴', amount: 100, create_time: '2024-03-01 10:00:00' }),
@@ -51,7 +51,7 @@ describe('order and shares', () => {
     expect(closed.map((item) => item.name).join(' ')).toBe('d b c')
   })
 
-  it('gives each its share of what is held, small ones never as nothing', () => {
+  it("calculates each holding's share, and never shows a small one as 0", () => {
     const shares = arrangeHoldings(holdings, 'amount_desc').active.map((item) => item.ratioStr)
     expect(shares).toEqual(['100.0%', '<0.1%', '0.0%'])
   })

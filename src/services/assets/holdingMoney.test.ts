@@ -8,11 +8,11 @@ test.each([
   ['through Hong Kong Connect', hkConnect, 5, 4.5, 4.5, 'CNY'],
   ['the same without a figure in CNY', hkConnect, 5, undefined, 5, 'HKD'],
   ['a domestic holding', {}, 5, 7, 7, 'CNY'],
-])('%s: an amount travels with its currency', (_, asset, own, cny, amount, currency) => {
+])('%s: keeps amount and currency together', (_, asset, own, cny, amount, currency) => {
   expect(pickMoney(asset, own, cny)).toEqual({ amount, currency })
 })
 
-test('a holding is shown and settled in its currency', () => {
+test('returns the display and settlement currency of a holding', () => {
   expect(getAssetDisplayCurrency(hkConnect)).toBe('CNY')
   expect(getAssetDisplayCurrency({ original_currency: ' usd ' })).toBe('USD')
   expect(getSettlementAmount({ settlement_currency: 'CNY', amount: 0, original_amount: 5 })).toBe(0)

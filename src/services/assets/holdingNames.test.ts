@@ -13,7 +13,7 @@ test.each([
   [undefined, ''],
 ])('the badge of %j is "%s"', (asset, label) => expect(getMarketBadgeLabel(asset)).toBe(label))
 
-test('a name is the one that the user gave, else the one that the user prefers', () => {
+test("prefers the user's own name, then the preferred type of name", () => {
   const asset = { name: 'Sample Inc', display_name: ' 样本公司 ', alias: ' ' }
   expect(getAssetAliasOrName(asset)).toBe('样本公司')
   expect(getAssetAliasOrName({ ...asset, alias: '养老' })).toBe('养老')

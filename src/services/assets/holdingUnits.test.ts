@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { formatQuantity, getAssetUnit } from './holdingUnits'
 
-test('each kind of holding has its unit', () => {
+test('returns the unit of each type of holding', () => {
   expect([getAssetUnit('gold').per, getAssetUnit('stock', 'coin').per, getAssetUnit('x', 'y').per]).toEqual([
     '克',
     '枚',
@@ -13,4 +13,4 @@ test.each([
   [12.3456, { type: 'fund' }, '12.35'],
   [0.125, { type: 'stock' }, '0.125'],
   [100.5, {}, '100.50'],
-])('%s of %j reads %s', (quantity, kind, text) => expect(formatQuantity(quantity, kind)).toBe(text))
+])('shows %s of %j as %s', (quantity, kind, text) => expect(formatQuantity(quantity, kind)).toBe(text))

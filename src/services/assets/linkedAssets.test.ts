@@ -11,7 +11,7 @@ const asset = (id: string, change: Partial<Asset> = {}): Asset => ({
   ...change,
 })
 
-test('only linkable holdings of the same currency are offered, the current portfolio first', () => {
+test('only offers suitable holdings in the same currency, those of the current portfolio first', () => {
   const assets = [
     asset('deposit'),
     asset('share', { is_custom: false }),
@@ -33,7 +33,7 @@ test('only linkable holdings of the same currency are offered, the current portf
   ])
 })
 
-test('the row says where money comes from or goes to', () => {
+test('the row names the payment account', () => {
   expect(['buy', 'initial', 'dividend', 'adjustment'].map(fundSourceLabel)).toEqual([
     '资金来源',
     '资金来源',

@@ -16,11 +16,11 @@ test.each([
     '还没有任何交易记录，无法计算持仓收益。先记一笔买入，或用「数据校准」直接录入当前持仓。',
   ],
   [{ tx_reason: null }, '暂时无法计算持仓收益，请先「补录完整交易」或「数据校准」后再开启。'],
-])('a gap of %j is told with its way out', (config, text) =>
+])('explains a gap of %j with a solution', (config, text) =>
   expect(profitGapMessage('cost', config)).toBe(text),
 )
 
-test('a tip stands where a figure is missing, or must be waited for', () => {
+test('shows a tip for a missing or pending figure', () => {
   expect(profitTip('cost', { cost_status: 'no_data' }, true)?.text).toBe('该资产已清仓，无持仓收益。')
   expect(profitTip('cumulative', { cum_status: 'incomplete' }, true)?.tone).toBe('warning')
   expect(profitTip('cumulative', {}, true)).toBeUndefined()
@@ -31,7 +31,7 @@ test('a tip stands where a figure is missing, or must be waited for', () => {
   expect(xirrTip({ status: 'incomplete' })?.text).toContain('对不上当前份额')
 })
 
-test('a profit stands in its own currency and colour', () => {
+test('shows a profit in its own currency and colour', () => {
   const asset = { id: 'a', original_currency: 'HKD', is_hk_connect: true, position_currency: 'CNY' } as Asset
   expect(shownProfit('cost', { ...asset, position_pnl: 12, position_pnl_rate: 0 })).toEqual({
     text: '+¥12.00',

@@ -69,7 +69,7 @@ test.each<[string, BackfillRow, unknown]>([
   else expect(item).toMatchObject(sent as object)
 })
 
-test('a custom asset takes plain amounts in and out, however buys are typed', () => {
+test('records only amounts for a custom asset, however purchases are typed', () => {
   const custom = { is_custom: true, type: 'cash' }
   const sent = { amount: 500, price: 1, quantity: 500, fee: 0 }
   expect(itemOf(buy({ size: '500' }), custom, today)).toMatchObject(sent)
@@ -78,7 +78,7 @@ test('a custom asset takes plain amounts in and out, however buys are typed', ()
   expect(itemOf(buy({ size: 'x' }), custom, today)).toBe('请填写金额')
 })
 
-test('a row knows what it comes to, and what turns into something else begins anew', () => {
+test('calculates a row, and clears it when its type changes', () => {
   const row = buy({ size: '100', price: '1.25', fee: '5' }, { direction: 'sell' })
   expect(rowNotes(row, {}).map(({ value }) => value)).toEqual([125, 120])
   expect(sumOfRows([buy(byAmount), row], {})).toBe(1125)
@@ -95,7 +95,7 @@ test('a row knows what it comes to, and what turns into something else begins an
   expect(isUntouched(emptyRow(1, today, 'amount'))).toBe(true)
 })
 
-test('a generated buy brings the units that the service says, until it is moved to another day', () => {
+test("a generated purchase keeps the backend's quantity until its date changes", () => {
   const history = {
     skipped: [],
     coverage: { clamped: false, net_value_first_date: '' },
@@ -108,7 +108,7 @@ test('a generated buy brings the units that the service says, until it is moved 
   expect(itemOf({ ...moveRow(row!, '2026-03-09'), found }, {}, today)).toMatchObject({ quantity: 499.25 })
 })
 
-test('a rule estimates the days on which it really ran', () => {
+test('estimates the dates of a recurring purchase', () => {
   expect(proposedStart('2026-05-31')).toBe('2026-03-04')
   const rule = { ...beginRule(today, undefined), start: '2026-02-02', end: '2026-02-15', amount: '1000' }
   expect(estimatedCount(rule)).toBe(10)
@@ -128,7 +128,7 @@ test.each([
   expect(ruleProblem(rule, null)).toBe(problem)
 })
 
-test('a fee by the rate of the fund leaves open what the amounts are for; a typed one does not', () => {
+test("with the fund's fee rate, explains what the amount includes; not with a typed fee", () => {
   const rule = { ...beginRule(today, { mode: 'simple' }), amount: '1000' }
   expect(toRule(rule, 'a', 0.15)).toMatchObject({ fee: 1.5, mode: 'simple' })
   expect(ruleTip(rule, 0.15)).toContain('已按默认申购费率 0.15% 自动算出，可修改；')
@@ -137,7 +137,7 @@ test('a fee by the rate of the fund leaves open what the amounts are for; a type
   expect([asksForMode(rule, 0.15), asksForMode(typed, 0.15)]).toEqual([true, false])
 })
 
-test('a fund of the catalogue is bought with the fee by its rate', () => {
+test('buys a catalogue fund with a fee by its rate', () => {
   const item = itemOf(buy({ ...byAmount, fee: undefined }), { ...fund, subscription_fee_rate: 0.15 }, today)
   expect(item).toMatchObject({ fee: 1.5, quantity: 499.25 })
 })

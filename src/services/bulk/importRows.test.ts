@@ -49,7 +49,7 @@ test.each<[string, Partial<TradeParseItem>, object]>([
   expect(importFigures(rowOfPicture(item(read)), fund)).toMatchObject(figures)
 })
 
-test('units are worked out only for a fund, and only once its fee is known', () => {
+test('calculates quantities only for funds, and only once the fee is known', () => {
   const row = rowOfPicture(item({ amount: 1000, price: 1.25, quantity: null }))
   const unitsOf = (of: typeof row, asset: Partial<Asset>) => importFigures(of, asset).quantity
   expect(row.isSelected).toBe(false)
@@ -62,7 +62,7 @@ test('units are worked out only for a fund, and only once its fee is known', () 
   expect(unitsOf(editRow(row, { choice: 'sell' }), fund)).toBe(0)
 })
 
-test('a row without a readable date waits for one', () => {
+test('a row without a readable date needs one', () => {
   const row = rowOfStatement({
     ...item({ trade_date: '' }),
     asset_id: 'a',
@@ -77,7 +77,7 @@ test('a row without a readable date waits for one', () => {
   expect(isImportable(editRow(row, { date: '2026-03-02' }))).toBe(true)
 })
 
-test('only whole rows that are new are ticked by themselves, and a duplicate is sent as one', () => {
+test('selects only complete, new rows initially, and sends a duplicate as confirmed', () => {
   expect(rowOfPicture(item()).isSelected).toBe(true)
   const same = rowOfPicture(item({ duplicate_level: 'same' }))
   expect(same.isSelected).toBe(false)
@@ -87,13 +87,13 @@ test('only whole rows that are new are ticked by themselves, and a duplicate is 
   expect(rowOfPicture(item({ state: 'need_manual', direction: '' })).isSelected).toBe(false)
 })
 
-test('an amount that price, units and fee come to is left to the service, what was really paid is not', () => {
+test('omits an amount that price, quantity and fee determine, but not one that was really paid', () => {
   const sent = (more: Partial<TradeParseItem>) => leaveAmountOut(importItem(rowOfPicture(item(more)))).amount
   expect([sent({}), sent({ fee: 2 }), sent({ direction: 'sell', amount: 998 })]).toEqual([0, 0, 0])
   expect(sent({ fee: 1.99 })).toBe(1000)
 })
 
-test('Hong Kong Connect is paid in yuan for prices in dollars', () => {
+test('pays Hong Kong Connect in CNY for prices in HKD', () => {
   const connected: Partial<Asset> = { type: 'stock_hk', is_exchange_traded: true, is_hk_connect: true }
   const sent = (amount: number) =>
     importItem(rowOfPicture(item({ amount, price: 690, quantity: 100, fee: 50 })), connected)
@@ -103,7 +103,7 @@ test('Hong Kong Connect is paid in yuan for prices in dollars', () => {
   expect(importItem(dividend, connected)).toMatchObject({ amount: 90, settled_amount: 90 })
 })
 
-test('a wrong row is judged anew once it is put right', () => {
+test('validates a wrong row again after a correction', () => {
   const base = { ...item(), asset_id: 'a', asset_name: '', portfolio_id: 'p' }
   const wrong = rowOfStatement({ ...base, state: 'invalid', price: null, error: '有数字无法识别' })
   expect(importProblem(wrong, '2026-12-22')).toBe('数据有误，请先修正')
@@ -113,7 +113,7 @@ test('a wrong row is judged anew once it is put right', () => {
   expect(importProblem({ ...mended, date: '2026-12-23' }, '2026-12-22')).toBe('日期不能晚于今天')
 })
 
-test('a reinvested dividend costs nothing, and turned into cash it asks for its amount', () => {
+test('a reinvested dividend costs nothing, and needs its amount when changed to cash', () => {
   const reinvested = editRow(rowOfPicture(item()), { choice: 'reinvest' })
   expect(importItem(reinvested)).toMatchObject({ sub_type: 'reinvest', amount: 0, price: 2, quantity: 499 })
   expect(importProblem(editRow(reinvested, { choice: 'cash' }), '2026-12-22')).toBe(

@@ -18,7 +18,7 @@ const account = (currency: string, enabled = true): CashAccount => ({
   balance: 0,
 })
 
-test('only accounts in use are shown, the chosen one first', () => {
+test('only shows active accounts, the chosen one first', () => {
   const accounts = [account('CNY', false), account('USD'), account('HKD')]
   expect(['', 'CNY', 'HKD'].map((chosen) => shownAccount(accounts, chosen)?.currency)).toEqual([
     ...['USD', 'USD', 'HKD'],
@@ -47,7 +47,7 @@ test.each([
   ['1.125', 0.01125, '1.13', '<2%'],
   ['2', 0.02, '2.00', '2-4%'],
   ['4.35', 0.0435, '4.35', '>=4%'],
-])('a rate of %s %% travels as a fraction and comes back unchanged', (rate, annual_rate, text, bucket) => {
+])('sends a rate of %s %% as a fraction and shows it unchanged', (rate, annual_rate, text, bucket) => {
   const settings = toCashInterest({ enabled: true, rate, basis: 365 })!
   expect(settings).toEqual({ interest_enabled: true, annual_rate, interest_days_basis: 365 })
   expect([rateText(annual_rate), rateBucket(settings)]).toEqual([text, bucket])

@@ -32,7 +32,7 @@ test.each([
     '卖 资金流入 05-04 · 卖出到账 · 尚未计入余额 +100',
   ],
   [{ direction: 'out' }, '出 资金流出 05-03 · 资金流出 −100'],
-] as const)('a row of %o', (of, said) => {
+] as const)('shows a row for %o', (of, said) => {
   const { glyph, title, notes, amount } = entryRow(entry(of), plain, '2024-05-03')
   expect([glyph, title, notes.join(' · '), amount].join(' ')).toBe(said)
 })
@@ -41,18 +41,18 @@ test.each([
   [99.5, 150_000, '进99.50 · 出15万'],
   [12_345, 0, '进1.23万 · 出0.00'],
   [230_000_000, -10_000, '进2.3亿 · 出1万'],
-])('flows of %d and %d', (received, spent, said) => {
+])('shows flows of %d and %d', (received, spent, said) => {
   expect(flowsText(received, spent, plain)).toBe(said)
 })
 
-test('a deletion says what is left', () => {
+test('says before a deletion what remains', () => {
   expect(deletionText(entry({ entry_type: 'deposit' }), 50)).toBe(
     '删除这笔存入 ¥100.00？\n\n删除后该账户余额将变为 ¥-50.00。\n此操作不可恢复。\n（余额会变成负数）',
   )
   expect(deletionText(entry({ direction: 'out', entry_type: 'withdraw' }), -100)).toContain('变为 ¥0.00。')
 })
 
-test('a time filter narrows months and their sums alike', () => {
+test('filters months and their totals by time', () => {
   const month = (name: string, in_total: number) => ({ month: name, in_total, out_total: 1, count: 1 })
   const year = (name: string, months: CashEntryYear['months']) => ({
     year: name,
@@ -74,7 +74,7 @@ test('a time filter narrows months and their sums alike', () => {
   ])
 })
 
-test('holdings stand below their portfolio, those without one last', () => {
+test('lists holdings by portfolio, those without one last', () => {
   const one = (name: string, portfolio_name: string, code = '') => ({
     id: name,
     name,

@@ -11,4 +11,4 @@ test.each([
     ],
     '它的交易花掉的 ¥10,000.00、$450.00 会退回现金账户或关联资产。它的交易带来的 HK$20.00 会从现金账户或关联资产中扣回。',
   ],
-])('%o is told before it moves', (sums, text) => expect(moneyBackText(sums)).toBe(text))
+])('announces that %o is returned', (sums, text) => expect(moneyBackText(sums)).toBe(text))

@@ -3,7 +3,7 @@ import { applicationProblem, assetApplication, indexApplication } from './applic
 
 const form = { assetCode: '0700', market: '港股', assetType: '股票', assetName: '', remark: '' }
 
-test('an application says what it asks for, and what was left out', () => {
+test('sends what the user has filled in', () => {
   expect(assetApplication(form, null)).toEqual({
     type: 'asset_apply',
     content: '【资产申请】\n资产代码：0700\n市场：港股\n资产类型：股票\n资产名称：未填写\n备注：无',
@@ -20,6 +20,6 @@ test.each([
   [{ assetCode: ' ', market: '' }, '请输入资产代码'],
   [{ market: '', assetType: '' }, '请选择市场'],
   [{ assetType: '' }, '请选择资产类型'],
-])('an application with %j', (change, problem) =>
+])('validates an application with %j', (change, problem) =>
   expect(applicationProblem({ ...form, ...change })).toBe(problem),
 )

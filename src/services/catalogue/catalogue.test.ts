@@ -7,9 +7,9 @@ test.each([
   [' a ', true],
   ['基', true],
   [' ', false],
-])('"%s" is searched: %s', (keyword, searched) => expect(isSearchable(keyword)).toBe(searched))
+])('searches for "%s": %s', (keyword, searched) => expect(isSearchable(keyword)).toBe(searched))
 
-test('an entry knows how often and where it is held', () => {
+test('an entry shows how often and in which portfolios it is held', () => {
   const assets = [
     { system_asset_id: 's1', portfolio_id: 'p1' },
     { system_asset_id: 's1', portfolio_id: 'p2' },

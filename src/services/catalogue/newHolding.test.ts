@@ -60,7 +60,7 @@ const form = (change: Partial<NewHoldingForm> = {}): NewHoldingForm => ({
 })
 const hkd = { quoteCurrency: 'HKD', exchangeRate: 0.92, hkConnect: true }
 
-test('of a holding’s quantity and amount the one typed last decides', () => {
+test('calculates quantity or amount from the one that was typed last', () => {
   expect(deriveSnapshot(form())).toEqual({ amount: '125.00' })
   expect(deriveSnapshot(form({ derived: 'quantity', amount: '200' }))).toEqual({ quantity: '160.0000' })
   expect(deriveSnapshot(form({ ...hkd, price: '10' }))).toEqual({ amount: '920.00' })
@@ -68,7 +68,7 @@ test('of a holding’s quantity and amount the one typed last decides', () => {
   expect(deriveSnapshot(form({ price: '1,2' }))).toEqual({})
 })
 
-test('turning Hong Kong Connect on or off converts what was typed', () => {
+test('switching Hong Kong Connect converts what was typed', () => {
   const before = form({ ...hkd, hkConnect: false, amount: '1000', cumulativePnl: '50' })
   const on = switchHkConnect(before, true)
   expect(on).toMatchObject({ hkConnect: true, amount: '920.00', cumulativePnl: '46.00' })
@@ -79,7 +79,7 @@ test('turning Hong Kong Connect on or off converts what was typed', () => {
   expect(switchHkConnect({ ...before, exchangeRate: null }, true)).toMatchObject({ amount: '' })
 })
 
-test('the market price is read in the quote currency', () => {
+test('reads the market price in the quote currency', () => {
   expect(resolveQuotePrice(form({ market: { original_price: 0, price: 7 } }))).toBe(0)
   expect(resolveQuotePrice(form({ exchangeRate: 0.9, market: { price: 7.2 } }))).toBeCloseTo(8)
   expect([usableRate('USD', 1), usableRate('USD', '7.2'), usableRate('CNY', 5)]).toEqual([null, 7.2, 1])
@@ -106,12 +106,12 @@ test.each<[string, Partial<NewHoldingForm>, keyof NewHoldingForm | undefined]>([
   ['an unreadable settlement', { ...note, hkSettleAmount: '460元' }, 'hkSettleAmount'],
 ])('%s is told at its field', (_, change, at) => expect(findProblem(form(change), '2026-03-02')?.at).toBe(at))
 
-test('an unknown rate stands in the way of a foreign holding', () => {
+test('refuses a foreign holding without an exchange rate', () => {
   const foreign = form({ quoteCurrency: 'USD', exchangeRate: null })
   expect(findProblem(foreign, '2026-03-02')).toMatchObject({ kind: 'rate', message: 'USD' })
 })
 
-test('a holding is sent in CNY and in its own currency', () => {
+test('sends a holding in CNY and in its own currency', () => {
   const domestic = snapshotPayload(form({ alias: ' 养老 ' }), '2026-03-02')
   expect(domestic).toMatchObject({
     amount: 125,
@@ -133,7 +133,7 @@ test('a holding is sent in CNY and in its own currency', () => {
   expect(cost).toMatchObject({ original_cost_price: 5, cost_price: 4.6, cost_price_date: '2026-03-02' })
 })
 
-test('a first buy carries its price, and the market’s only when there is one', () => {
+test("sends the price of a first purchase, and the market's only if there is one", () => {
   const payload = firstBuyPayload(form({ ...buy, source: { kind: 'asset', id: 'a2' } }))
   expect(payload).toMatchObject({ first_tx_fee: 1, first_tx_rate: null, linked_asset_id: 'a2' })
   expect(payload).not.toHaveProperty('cash_account_id')
@@ -147,7 +147,7 @@ test('a first buy carries its price, and the market’s only when there is one',
   expect(connect.first_tx_fee).toBeCloseTo(10)
 })
 
-test('a holding of the books is the one that was sent, or another', () => {
+test('recognises the stored holding after a lost response', () => {
   const sent = firstBuyPayload(form({ ...buy, buyQuantity: '49.50001' }))
   const stored = { id: 'a1', name: '', portfolio_id: 'p1', system_asset_id: 's1', quantity: 49.5 }
   const isSame = (change: object) =>
@@ -165,7 +165,7 @@ test('a holding of the books is the one that was sent, or another', () => {
   expect(isSameHolding(today, snapshot, '2026-03-05')).toBe(true)
 })
 
-test('the market’s price is found under the instrument’s own name', () => {
+test("finds the market price by the asset's own name", () => {
   const price = {
     price: 7,
     original_price: 1,
@@ -188,7 +188,7 @@ test.each<[Partial<NewHoldingForm>, number]>([
   expect(spendingOf(form(change))).toBeCloseTo(spending),
 )
 
-test('telemetry learns which fields are filled, not with what', () => {
+test('reports to the usage statistics which fields are filled, not their contents', () => {
   expect(collectFilledFields(form({ ...buy, buyPrice: ' ' }))).toEqual({
     filled_fields: ['tx_date', 'tx_quantity', 'tx_amount'],
     empty_fields: ['tx_price'],

@@ -6,7 +6,7 @@ const rows = categoryRows([
   { id: 'a', value: '一', order: 0 },
 ])
 
-test('categories stand in their order, move by one and count as changed by name, colour and place', () => {
+test('keeps the order of categories, moves them, and counts changes of name, colour and position', () => {
   expect(rows.map(({ id, color }) => [id, color])).toEqual([
     ['a', '#0052D9'],
     ['b', '#2BA471'],
@@ -18,7 +18,7 @@ test('categories stand in their order, move by one and count as changed by name,
   expect(newCategory(rows, 'new', 0).color).toBe('#E34D59')
 })
 
-test('names are needed and differ by more than blanks', () => {
+test('requires names that differ by more than spaces', () => {
   const [first] = rows
   expect(categoryProblem(rows.map((row) => ({ ...row, value: ' ' })))).toBe('请至少添加一个分类')
   expect(categoryProblem([...rows, { ...first!, key: 'c', value: ' 一 ' }])).toBe('分类名称不能重复')

@@ -40,13 +40,13 @@ test.each([
   ['sunburst', undefined, undefined, 'sunburst'],
   ['bar', undefined, 'composition_flat', '条形图'],
   ['area', undefined, 'trend', '面积图'],
-] as const)('%s drawn %s belongs to %s', (chart_type, style, family, label) => {
+] as const)('%s drawn as %s belongs to %s', (chart_type, style, family, label) => {
   const chart = { chart_type, advanced_config: style && { style } }
   expect([getChartFamily(chart), chartLabel(chart)]).toEqual([family, label])
   expect(getFamilyChartTypes(undefined)).toEqual([])
 })
 
-test('levels stay from one layered kind to the next, and go with them', () => {
+test('keeps levels between hierarchical types, and removes them with other types', () => {
   const form = layered(tree, 'a', '', 'c')
   expect(toDraft(form, '名')).toMatchObject({
     tag_type_id: 'a',
@@ -70,11 +70,11 @@ test.each([
   [layered(tree), false],
   [layered(sunburst, 'a'), false],
   [layered(sunburst, 'a', 'b'), true],
-])('a chart is grouped once its needed levels are chosen', (form, grouped) =>
+])('a chart is grouped once its required levels are chosen', (form, grouped) =>
   expect(isGrouped(form)).toBe(grouped),
 )
 
-test('a trend takes five lines of one type', () => {
+test('a trend accepts five lines of one type', () => {
   const chosen = chooseGrouping(chooseKind(chooseTarget(emptyForm, 'asset'), 'trend', line), 'a')
   expect(isGrouped(chosen)).toBe(false)
   const five = ['1', '2', '3', '4', '5'].reduce((form, id) => toggleLine(form, id)!, chosen)
@@ -87,7 +87,7 @@ test('a trend takes five lines of one type', () => {
   expect(defaultChartName(layered(sunburst, 'a'.repeat(40), 'b'.repeat(40)), []).length).toBeLessThan(50)
 })
 
-test('charts group by what applies to them, and an older one opens as it was drawn', () => {
+test('offers suitable tags for grouping, and opens older charts unchanged', () => {
   const types = [
     type('a', { scope: ['asset'] }),
     type('b', { scope: '["portfolio"]' }),

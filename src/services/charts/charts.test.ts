@@ -30,7 +30,7 @@ test.each([
   expect(formatAxisValue(value, min, max)).toBe(label)
 })
 
-test('a small mark is written out, and a long name keeps the end that tells it apart', () => {
+test('writes small values in full, and keeps the end of a long name', () => {
   expect([300, 0, -0.2, 12_340, -25_000].map(markAmount)).toEqual(['300', '0', '0', '1.2万', '-2.5万'])
   const names = ['澜石中证红利低波动指数联接A', '澜石中证红利低波动指数联接C', '债券']
   expect(names.map((name) => shortName(name, 9))).toEqual([
@@ -40,11 +40,11 @@ test('a small mark is written out, and a long name keeps the end that tells it a
   ])
 })
 
-test('lines are smoothed up to 300 points', () => {
+test('smooths lines of up to 300 points', () => {
   expect([0, 1, 300, 301].map(getLineSmooth)).toEqual([false, 0.3, 0.3, false])
 })
 
-test('dates lose their time, other texts stay', () => {
+test('omits the time from dates, and keeps other texts', () => {
   expect(normalizeDateKeys(['2024-03-15T08:00:00', { date: '2024-03-16 09:00' }, {}, null, '3月'])).toEqual([
     '2024-03-15',
     '2024-03-16',
@@ -57,14 +57,14 @@ test('dates lose their time, other texts stay', () => {
   expect(normalizeDateKey(undefined)).toBe('')
 })
 
-test('a name can not carry markup into a tooltip', () => {
+test('escapes names in tooltips', () => {
   expect(escapeHtml(`<img src=x onerror="a('b')"> & co`)).toBe(
     '&lt;img src=x onerror=&quot;a(&#39;b&#39;)&quot;&gt; &amp; co',
   )
 })
 
-describe('the range last chosen for a chart', () => {
-  test('comes back for that chart only, while its screen offers it', () => {
+describe('# the last time range of a chart', () => {
+  test('is restored for that chart only, if the page offers it', () => {
     expect(readRememberedTimeRange('profit_trend', ['1m', '1y'], '1m')).toBe('1m')
     rememberTimeRange('profit_trend', '1y')
     rememberTimeRange('index_cost', '5y')
@@ -73,7 +73,7 @@ describe('the range last chosen for a chart', () => {
     expect(readRememberedTimeRange('asset_pnl', ['1m', '1y'], '1m')).toBe('1m')
   })
 
-  test('is given up when the device holds something else under its key', () => {
+  test('is ignored if the stored value is invalid', () => {
     localStorage.setItem('time_range_memory', '"broken"')
     expect(readRememberedTimeRange('asset_quote', ['1m'], '1m')).toBe('1m')
     rememberTimeRange('asset_quote', '1m')

@@ -22,7 +22,7 @@ const tagged = (...tagValueIds: string[]): AssetScope => ({
 })
 const portfolios = ['a', 'b', 'c'].map((id) => ({ id, name: `组合${id}` }))
 
-test('ticked portfolios stay when they are to be left out instead, and go with everything', () => {
+test('keeps the selected portfolios when switching between including and excluding', () => {
   const ticked = togglePortfolio(togglePortfolio(chooseMode(everything, 'include'), 'b'), 'a')
   expect(ticked).toEqual(include('b', 'a'))
   expect(togglePortfolio(ticked, 'b')).toEqual(include('a'))
@@ -38,7 +38,7 @@ test.each([
   [chooseSource('tag'), false],
   [tagged(), false],
   [tagged('x'), true],
-])('%j is complete: %s', (scope, complete) => expect(isScopeComplete(scope)).toBe(complete))
+])('whether %j is complete: %s', (scope, complete) => expect(isScopeComplete(scope)).toBe(complete))
 
 test.each([
   [null, everything],
@@ -47,12 +47,12 @@ test.each([
   [{ portfolioIds: ['a'] }, include('a')],
   [{ mode: 'portfolio_tag' }, chooseSource('tag')],
   ['{"mode', everything],
-])('%j is kept of a chart and read', (kept, scope) => {
+])('reads %j from a stored chart', (kept, scope) => {
   expectConsole('Failed to parse chart scope')
   expect(readScope(kept)).toEqual(scope)
 })
 
-test('the portfolios that count come first, each part in the given order', () => {
+test('lists included portfolios first, and keeps their order', () => {
   const order = (scope: AssetScope) =>
     scopeRows(scope, portfolios, ['c']).map(({ id, counts }) => (counts ? id.toUpperCase() : id))
   expect(order(everything)).toEqual(['A', 'B', 'C'])
@@ -61,7 +61,7 @@ test('the portfolios that count come first, each part in the given order', () =>
   expect(order(tagged('x'))).toEqual(['C', 'a', 'b'])
 })
 
-test('a stored scope is told in words, what is gone by its id', () => {
+test('describes a stored scope, with the id of what was deleted', () => {
   const types: TagType[] = [{ id: 'use', name: '用途', values: [{ id: 'x', value: '养老' }] }]
   const say = (scope: AssetScope) => scopeLines(scope, portfolios, types).map((line) => line.join('：'))
   expect(say(everything)).toEqual(['范围模式：全部组合'])

@@ -10,7 +10,7 @@ const tree: ChartNode[] = [
 ]
 const targets = { '股票.A股': 30.5, '1.5年定存.A股': 20, '黄金.全球': 5 }
 
-test('each last group takes a target, and one that nothing is held of any more keeps its own', () => {
+test('each last group accepts a target, and keeps it if it has no holdings any more', () => {
   const rows = targetRows(tree, targets)
   expect(rows.map(({ key, isGroup }) => (isGroup ? `[${key}]` : key))).toEqual([
     ...['[股票]', '股票.A股', '股票.港股', '[1.5年定存]', '1.5年定存.A股', '黄金.全球'],
@@ -22,7 +22,7 @@ test('each last group takes a target, and one that nothing is held of any more k
   expect(withTargets(tree, targets).map(({ target_ratio }) => target_ratio)).toEqual([30.5, 20])
 })
 
-test('targets have one decimal between nothing and all', () => {
+test('rounds targets to one decimal between 0 and 100', () => {
   expect([150, -1, 33.333, 0, undefined].map(tidyTarget)).toEqual([100, 0, 33.3, 0, undefined])
   expect(sumOfTargets([33.3, 33.3, 33.4, undefined])).toBe(100)
 })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { DividendPeriod } from '@/api/dividends'
 import { calendarCells, compactMoney, earliestYear } from './dividendCalendar'
 
-test('a cell is short: 万 from ten thousand on, and a symbol for what is no yuan', () => {
+test('shortens amounts from 10,000 with 万, and adds the symbol of foreign currencies', () => {
   const cell = (total: number, display_total = total) => ({ total, display_total }) as DividendPeriod
   expect(compactMoney(cell(9999.5), 'CNY')).toBe('9999.50')
   expect(compactMoney(cell(10_000), 'CNY')).toBe('1.0万')

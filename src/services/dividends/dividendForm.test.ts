@@ -49,11 +49,11 @@ test.each<[Partial<DividendForm>, object, string | undefined]>([
   expect(formProblem({ ...filled, ...change }, { tax: '', received: '', ...receipt })?.text).toBe(said)
 })
 
-test('a receipt that is on record stays, whatever is due', () => {
+test('keeps a recorded received amount, whatever the calculated one is', () => {
   expect(formProblem(filled, { tax: '', received: '501' }, 501)).toBeUndefined()
 })
 
-test('what goes along is what was typed, and null takes away what a correction finds', () => {
+test('sends what was typed, and null for a removed value', () => {
   const send = (change: Partial<DividendForm> = {}, more: object = {}, record?: DividendRecord) =>
     dividendPayload({ ...filled, ...change }, { asset, record }, { ...typed, ...more })
   const plain = {
@@ -88,7 +88,7 @@ test('what goes along is what was typed, and null takes away what a correction f
   expect('actual_amount' in shares).toBe(false)
 })
 
-test('the shares follow every change until they are typed', () => {
+test('calculates the shares until they are typed', () => {
   const record = { ...stored, sub_type: 'reinvest' as const, nav_price: 2, reinvest_shares: 250.01 }
   const form = fillForm({ asset, record })
   expect([
@@ -99,7 +99,7 @@ test('the shares follow every change until they are typed', () => {
   expect(sharesOf({ ...form, price: '4', shares: '130' })).toBe('130')
 })
 
-test('a record of the same day is found, and one within a week', () => {
+test('finds a dividend on the same day, and one within a week', () => {
   const pending = { ...stored, ex_date: '2026-06-20', status: 'pending' }
   const known = [pending, stored]
   expect([recordOfDay(known, '2026-06-01'), recordOfDay(known, '2026-06-20')]).toEqual([stored, undefined])

@@ -15,7 +15,7 @@ const past = (ex_date: string, ...sub_holdings: DividendShare[]): PastDividend =
   sub_holdings,
 })
 
-test('the history of one portfolio has its part alone', () => {
+test('the history of one portfolio only includes its part', () => {
   const year = (number: number, record: PastDividend) => ({
     year: number,
     year_total: 1000,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { RankedDividends } from '@/api/dividends'
 import { countedDividends, firstRanked } from './dividendRanking'
 
-test('a ranking counts this year or all; without a figure of this year that of all holds, and 0 is one', () => {
+test("counts this year or all years, and uses the total if this year's figure is missing, but not if it is 0", () => {
   const asset = (id: string, total: number, year: number | null) =>
     ({
       asset_id: id,

@@ -15,7 +15,7 @@ const stored: DividendRecord = {
   sub_type: 'cash',
 }
 
-test('a row shows what arrived in its own currency, else what was due', () => {
+test('shows the received amount in its own currency, or else the calculated one', () => {
   expect(recordTexts(stored)).toMatchObject({ amount: '¥500.00', isReceived: false, perUnit: '每份 ¥0.5000' })
   const received = { ...stored, currency: 'USD', actual_amount: 95, actual_currency: 'CNY' }
   expect(recordTexts(received)).toMatchObject({ amount: '¥95.00', isReceived: true, perUnit: '每份 $0.5000' })

@@ -11,7 +11,7 @@ test.each([
   ['【资产申请】\n资产代码：609001\n市场：A股', '资产代码：609001 市场：A股...'],
   ['【标题】之后还有话\n第二行', '【标题】之后还有话 第二行'],
   ['【只有标题】', '【只有标题】'],
-])('%j is previewed as %j', (content, preview) => expect(feedbackPreview(content)).toBe(preview))
+])('previews %j as %j', (content, preview) => expect(feedbackPreview(content)).toBe(preview))
 
 test.each<[string, FeedbackStatus, number, string]>([
   ['2026-12-01T08:00:00Z', 'processed', 99, ''],
@@ -26,7 +26,7 @@ test.each<[string, FeedbackStatus, number, string]>([
   expect(replyObstacle({ create_time, status, replies }, Date.parse('2026-12-31T08:00:00Z'))).toBe(obstacle)
 })
 
-test('a kind without a label stands as it came', () => {
+test('shows an unknown type unchanged', () => {
   expect(['ocr_issue', 'new_kind', 'constructor'].map(feedbackTypeLabel)).toEqual([
     ...['图片识别', 'new_kind', 'constructor'],
   ])

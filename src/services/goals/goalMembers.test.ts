@@ -15,7 +15,7 @@ const portfolios = [
   { id: 'r', name: '空' },
 ]
 
-test('assets lie in the order of the portfolios, and a keyword leaves those it fits', () => {
+test('lists assets in the order of portfolios, filtered by keyword', () => {
   const shown = (keyword: string) =>
     offeredGroups(portfolios, offered, keyword).map(({ id, amount }) => [id, amount])
   expect(shown('')).toEqual([
@@ -25,7 +25,7 @@ test('assets lie in the order of the portfolios, and a keyword leaves those it f
   expect(shown(' 002 ')).toEqual([['p', 50]])
 })
 
-test('an asset is linked by its portfolio or by itself, and one that was sold out stays linked', () => {
+test('an asset is linked itself or through its portfolio, and stays linked when its position is closed', () => {
   const chosen = { portfolios: new Set(['p']), assets: new Set(['sold', '3', '1']) }
   expect(offered.filter((one) => isCounted(one, chosen))).toHaveLength(3)
   expect(linksOf(chosen, offered).map(({ target_type, target_id }) => `${target_type} ${target_id}`)).toEqual(

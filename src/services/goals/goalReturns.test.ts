@@ -23,7 +23,7 @@ const member = (more: Partial<GoalMember['returns']>, is_custom = false): GoalMe
 const texts = (one: GoalMember) =>
   memberFigures(one, 'CNY').map(({ label, figure, rate }) => [label, figure, rate].join(' ').trim())
 
-test('a member tells what it earned, and nothing of a profit that its owner has switched off', () => {
+test("shows an asset's profits, except those that the user has switched off", () => {
   expect(texts(member({}))).toEqual(['每日 -¥12.50 -0.50%', '持仓 +¥300.00 +12.00%'])
   const off = { holding_pnl: null, holding_rate: null, holding_enabled: false }
   expect(texts(member(off))).toEqual(['每日 -¥12.50 -0.50%'])
@@ -31,7 +31,7 @@ test('a member tells what it earned, and nothing of a profit that its owner has 
   expect(texts(member(deposit, true))).toEqual(['利息 ¥0.00', '年利率 2.5%', '持仓 --'])
 })
 
-test('the cumulative profit stands only where it differs from that of what is held', () => {
+test('shows the cumulative profit only if it differs from that of the current position', () => {
   expect(memberTotal(member({}), 'CNY')).toBeUndefined()
   expect(memberTotal(member({ cumulative_pnl: null }), 'CNY')).toBeUndefined()
   expect(memberTotal(member({ cumulative_pnl: -40 }), 'CNY')).toMatchObject({

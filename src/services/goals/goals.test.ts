@@ -17,7 +17,7 @@ const goal = (more: Partial<Goal>): Goal => ({
   ...more,
 })
 
-test('money is short and without a sign, and a goal that misses a cent reads as missed', () => {
+test('shortens amounts without a sign, and shows a goal that misses a cent as not reached', () => {
   expect(goalMoney(150_000, 'CNY')).toBe('¥15.0万')
   expect(goalMoney(-250, 'HKD')).toBe('HK$250.00')
   expect(goalMoney(9999.5, 'JPY')).toBe('JP¥9,999.50')
@@ -33,13 +33,13 @@ test.each([
   [45.26, '45.3%'],
   [99.99, '99.9%'],
   [130.25, '130.3%'],
-])('a share of %s percent reads %s', (percent, text) => expect(goalShare(percent)).toBe(text))
+])('shows a share of %s percent as %s', (percent, text) => expect(goalShare(percent)).toBe(text))
 
-test('a ring tells whole percents, and only a reached goal is whole', () => {
+test('shows whole percentages, and 100 only for a reached goal', () => {
   expect([0, 0.4, 34.9, 99.99, 100, 135.4].map(ringText)).toEqual(['0%', '<1%', '35%', '99%', '100%', '135%'])
 })
 
-test('goals are ordered by what they are worth, whatever their currency', () => {
+test('sorts goals by value, regardless of currency', () => {
   const dollars = goal({ id: 'usd', target_amount: 500, target_cny: 3560 })
   const yuan = goal({ id: 'cny', target_amount: 600, target_cny: 600, progress: 3 })
   expect(inOrder([yuan, dollars], 'amount')).toEqual([dollars, yuan])
@@ -47,7 +47,7 @@ test('goals are ordered by what they are worth, whatever their currency', () => 
   expect(readGoalOrder('size')).toBe('custom')
 })
 
-test('the time that is left has words for every goal', () => {
+test('describes the remaining time of each goal', () => {
   const texts = [null, 0, 12, 800, -3].map((days_left) => timeLeft(goal({ days_left })))
   expect(texts).toEqual(['未设目标日期', '今天到期', '还有 12 天', '还有 2 年 2 个月', '已过期 3 天'])
 })

@@ -12,7 +12,7 @@ it.each([
   ['https://help.example.com/v/2', '', 'https://help.example.com/v/2?theme=light'],
 ])('%s and "%s" give %s', (base, path, address) => expect(buildHelpUrl(base, path)).toBe(address))
 
-it('tells the site of the dark look, and knows its articles', () => {
+it('passes the dark theme to the help site, and recognises its articles', () => {
   useThemeStore().setPreference('dark')
   expect(buildHelpUrl('https://help.example.com', '/docs/')).toMatch(/\?theme=dark$/)
   expect(['PROFIT_SPLIT', '', 'constructor'].map(helpArticlePath)).toEqual([

@@ -3,7 +3,7 @@ import { demoData } from './demoFigures'
 
 const sum = (values: number[]) => values.reduce((total, value) => total + value, 0)
 
-test('what a guest sees on the home tab adds up', () => {
+test("the demo's figures add up", () => {
   const { homeStats } = demoData
   const { totalAssets, net_worth, distribution = [], topAssets = [], liability_summary } = homeStats
   expect([

@@ -22,7 +22,7 @@ const stats: HomeStats = {
   fxPnl: -706,
 }
 
-test('a profit is told in one currency, with the colour of the figure that is shown', () => {
+test('shows a profit in one currency, with the colour of the shown figure', () => {
   const [day, whole] = profitRows(stats)
   expect(day).toMatchObject({ amount: '-645.00', sign: 'down', own: '-90.00 USD', note: '更新 3/4' })
   expect(day?.fx).toEqual({ text: '-¥706.00', sign: 'down' })
@@ -42,11 +42,11 @@ test.each([
   ['buy', -3.5, '已跌破 3.50%', 'triggered'],
   ['sell', 2, '已涨破 2.00%', 'triggered'],
   ['sell', null, '--', 'neutral'],
-])('an anchor to %s at a gap of %s: %s', (direction, gap, text, className) => {
+])('a target price to %s at a gap of %s: %s', (direction, gap, text, className) => {
   expect(getAnchorStatusText(direction, gap)).toEqual({ text, className })
 })
 
-test('a debt without a converted figure is told in yuan', () => {
+test('shows a debt without a converted amount in CNY', () => {
   const summary: LiabilitySummary = {
     used_liability: true,
     has_active: true,
@@ -68,7 +68,7 @@ test('a debt without a converted figure is told in yuan', () => {
   })
 })
 
-test('a dividend is recorded in the currency in which its holding is settled', () => {
+test("records a dividend in the holding's settlement currency", () => {
   const share = {
     dividend_id: 'a_2026-03-02',
     asset_id: 'a',
@@ -104,21 +104,21 @@ test('a dividend is recorded in the currency in which its holding is settled', (
   expect(dividendMoney({ amount: 176.5, display: null }, 'USD')).toBe('¥176.50')
 })
 
-test('a chart begins one point before its first value; without any it stays whole', () => {
+test("a chart begins one point before its first value, and isn't cut without any", () => {
   const data = { xAxis: ['1', '2', '3', '4'], series: [{ name: '', data: [0, null, 0, 5] }] }
   expect(fromFirstValue(data)).toMatchObject({ xAxis: ['3', '4'], series: [{ data: [0, 5] }] })
   const none = { xAxis: ['1', '2'], series: [{ name: '', data: [0, 0] }] }
   expect(fromFirstValue(none)).toBe(none)
 })
 
-test('articles stand in their order; anything else is no list of them', () => {
+test('keeps the order of articles, and ignores invalid data', () => {
   const list = [2, undefined, 1].map((sort, place) => ({ path: `/${place}`, title: 'a', sort }))
   expect(readArticles({ articles: list })?.map(({ path }) => path)).toEqual(['/1', '/2', '/0'])
   expect(readArticles('<html>')).toBeUndefined()
   expect(readArticles({ articles: [null, { title: 'a' }] })).toEqual([])
 })
 
-test('a survey can be sent although it requires an answer of an unknown kind', () => {
+test('a survey can be sent although it requires an answer of an unknown type', () => {
   const questions = [
     { id: 'a', title: '甲', question_type: 'slider', required: true },
     { id: 'b', title: '乙', question_type: 'text', required: true },

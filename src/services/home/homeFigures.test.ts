@@ -14,7 +14,7 @@ test.each<[string, HomeStats | undefined, boolean]>([
   expect(isEmptyStats(stats)).toBe(isEmpty)
 })
 
-test('the ring leaves out what is worth nothing, and names what is overdrawn', () => {
+test('the ring omits empty portfolios, and names overdrawn ones', () => {
   const distribution = [slice('现金账户', -20), slice('旧组合', 0), slice('养老', 100)]
   expect(distributionOf({ distribution }).map(({ name, percentage }) => name + percentage)).toEqual([
     '养老100.0',

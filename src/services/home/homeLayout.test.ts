@@ -12,7 +12,7 @@ import {
   sortHomeModules,
 } from './homeLayout'
 
-test('the one analysis module of older versions becomes three', () => {
+test('replaces the analysis card of older versions by three', () => {
   const order = ['trend', 'analysis_overview', 'liability']
   const inOwnOrder = migrateLegacyAnalysisModule(order, { trend: false }, ['profit', 'configuration'], {
     profit: true,
@@ -27,7 +27,7 @@ test('the one analysis module of older versions becomes three', () => {
   expect(withoutSubOrder.order).toEqual(['trend', 'configuration', 'profit', 'dividend_brief', 'liability'])
 })
 
-test('a layout of today stays as it is', () => {
+test('keeps a current layout unchanged', () => {
   expect(migrateLegacyAnalysisModule(['trend'], null, null, null)).toEqual({
     order: ['trend'],
     visibility: defaultHomeModuleVisibility,
@@ -36,7 +36,7 @@ test('a layout of today stays as it is', () => {
   expect(migrateLegacyAnalysisModule('broken', null, null, null).order).toEqual(defaultHomeModuleOrder)
 })
 
-test('settings and skins', () => {
+test('reads settings and themes', () => {
   const settings = pickHomeSettings({ home_show_net_worth: false, home_asset_card_skin: 'lake', other: 1 })
   expect(settings).toMatchObject({ netWorth: false, assetCardSkin: 'lake', moduleOrder: null })
   expect(Object.keys(settings)).toHaveLength(14)
@@ -48,7 +48,7 @@ test('settings and skins', () => {
   ])
 })
 
-test('a stored order is brought up to date once, and arranged without losing what is unseen', () => {
+test('upgrades a stored order once, and keeps hidden cards when reordering', () => {
   const old = ['trend', 'profit', 'home_tools', 'gone']
   const complete = insertMissingHomeModules(old)
   expect([...complete].sort()).toEqual([...defaultHomeModuleOrder].sort())

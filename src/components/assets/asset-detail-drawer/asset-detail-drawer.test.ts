@@ -53,7 +53,7 @@ afterEach(() => {
   backend.end()
 })
 
-test('of quick taps the last one is shown, be it by its id or by the record that the page has', async () => {
+test("after quick taps shows the last holding, opened by id or with the page's record", async () => {
   openAssetDetail(deposit.id)
   openAssetDetail(car)
   await flushPromises()
@@ -64,7 +64,7 @@ test('of quick taps the last one is shown, be it by its id or by the record that
   expect(drawer()).not.toContain('旧车')
 })
 
-test('nothing shows at first that is gone once the holding was read', async () => {
+test('shows no section while loading that the loaded holding lacks', async () => {
   openAssetDetail({ ...car, ratioStr: '12.5%' })
   await nextTick()
   const rows = () => [...document.querySelectorAll('.asset-detail-drawer .drawer-row')].length
@@ -74,7 +74,7 @@ test('nothing shows at first that is gone once the holding was read', async () =
   expect(rows()).toBe(first)
 })
 
-test('what cannot be read is told with a retry, and never looks like nothing', async () => {
+test("offers a retry for data that couldn't be loaded, instead of showing it as empty", async () => {
   await badDays('fail 500 /assets/*')
   openAssetDetail(deposit.id)
   await settle()
@@ -95,7 +95,7 @@ test('what cannot be read is told with a retry, and never looks like nothing', a
   expect(drawer()).toMatch(/当前本金\s*36,500\.00/)
 })
 
-test('what is saved in the drawer shows by itself', async () => {
+test('shows changes that were saved in the drawer', async () => {
   openAssetDetail(deposit)
   await settle()
   await press('未设置')

@@ -35,7 +35,7 @@ const startLink = () =>
     return { opened: holding.opened, link: useCashLink(holding) }
   }).result
 
-test('a fund that can’t be linked leaves the former choice in force', async () => {
+test("keeps the previous choice if a fund can't be linked", async () => {
   let stored = 'cash'
   setTransport(async (request) => {
     const isLink = request.url.endsWith('/link')
@@ -59,7 +59,7 @@ test('a fund that can’t be linked leaves the former choice in force', async ()
   expect([stored, link.text.value]).toEqual(['cash', '现金账户'])
 })
 
-test('the link of one holding never shows with another, nor an old answer after a new choice', async () => {
+test("never shows another holding's link, nor an old response after a new choice", async () => {
   const modes: Record<string, string> = { a: 'cash', b: 'asset' }
   /** Pending responses, each with the links at the time of its request. */
   const reads: (() => void)[] = []
@@ -100,7 +100,7 @@ test('the link of one holding never shows with another, nor an old answer after 
   expect(link.text.value).toBe('未关联')
 })
 
-test('a link that could not be read is told as such, and read again on a tap', async () => {
+test("says that a link couldn't be loaded, and retries on a tap", async () => {
   let isDown = true
   setTransport(async ({ url }) => {
     if (url.endsWith('/link')) return Response.json({ mode: 'none' }, { status: isDown ? 400 : 200 })
@@ -115,7 +115,7 @@ test('a link that could not be read is told as such, and read again on a tap', a
   expect(link.text.value).toBe('未关联')
 })
 
-test('the cash account of a currency is offered before there is one', async () => {
+test('offers the cash account of a currency before it exists', async () => {
   setTransport(async ({ url }) => {
     if (url.endsWith('/link')) return Response.json({ mode: 'inherit' })
     return Response.json(

@@ -68,7 +68,7 @@ async function answerDialog(confirm: boolean) {
   await flushPromises()
 }
 
-test('what is chosen for one holding never shows with another, and is there when the first is opened again', async () => {
+test('never shows a choice with another holding, and shows it again when its holding is reopened', async () => {
   let finish = () => {}
   answer = () => new Promise((resolve) => (finish = () => resolve(new Response('{}'))))
   const { opened, item, edits } = await open(fund)
@@ -85,7 +85,7 @@ test('what is chosen for one holding never shows with another, and is there when
   expect(item.value?.alias).toBe('定投')
 })
 
-test('a question answered after another holding was opened writes nothing', async () => {
+test("doesn't save if another holding was opened before the user confirmed", async () => {
   const { opened, edits } = await open(fund)
   const change = edits.changeAttribute('risk_level', '高风险')
   opened.value = stored.b
@@ -94,7 +94,7 @@ test('a question answered after another holding was opened writes nothing', asyn
   expect(sent).toEqual([])
 })
 
-test('of several choices the last one is stored, and a refused one gives way to what is', async () => {
+test('stores the last of several choices, and shows the stored value if one is refused', async () => {
   const answers: ((status: number) => void)[] = []
   answer = () =>
     new Promise((resolve) =>
@@ -121,7 +121,7 @@ test('of several choices the last one is stored, and a refused one gives way to 
   expect(openLayers.toast?.title).toBe('暂时不可用')
 })
 
-test('attributes: an older name is no change, a class brings its risk only to a custom holding', async () => {
+test('a class under its older name is no change, and only sets the risk of custom assets', async () => {
   const listed = await open(fund)
   await listed.edits.changeAttribute('asset_category', '股票类')
   expect(sent).toEqual([])
@@ -157,7 +157,7 @@ test('attributes: an older name is no change, a class brings its risk only to a 
   expect(own.item.value?.custom_risk_level).toBe('低风险')
 })
 
-test('automatic booking needs a dividend mode, and ends with it', async () => {
+test('automatic recording needs a dividend mode, and is switched off with it', async () => {
   const { item, edits } = await open(fund)
   await edits.changeDividendMode(null)
   expect(sent.pop()?.body).toEqual({ dividend_mode: null, dividend_auto_record: false })

@@ -58,7 +58,7 @@ afterEach(() => {
   setTransport()
 })
 
-test('a foreign amount waits for its rate: the user may try again, or keep it unsaved', async () => {
+test('waits for the exchange rate of a foreign amount, with retries, or keeps the form unsaved', async () => {
   await editor.chooseCurrency('USD')
   const first = editor.save()
   await settle()
@@ -73,7 +73,7 @@ test('a foreign amount waits for its rate: the user may try again, or keep it un
   expect(sent).toMatchObject([{ original_amount: 100, exchange_rate: 7.1, amount: 710 }])
 })
 
-test('a holding whose answer was lost is found in the books, and is not added again', async () => {
+test('finds a holding whose response was lost instead of adding it again', async () => {
   losesAnswers = true
   useChartCacheStore().setHomeStats({} as HomeStats)
   expect([await editor.save(), sent.length]).toEqual([true, 1])
@@ -81,7 +81,7 @@ test('a holding whose answer was lost is found in the books, and is not added ag
   expect([await editor.save(), sent.length]).toEqual([false, 1])
 })
 
-test('a second holding like a stored one is added only when the user says that it is another', async () => {
+test('adds a second equal holding only after the user has confirmed', async () => {
   losesAnswers = hidesBooks = true
   const first = editor.save()
   await settle()

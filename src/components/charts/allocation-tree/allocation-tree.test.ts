@@ -32,7 +32,7 @@ const layered = [
   leaf('债券', { children: [leaf('国债')] }),
 ]
 
-test('branches open one level deep, two in full screen, and close with all below them', async () => {
+test('expands one level initially, two in full screen, and collapses a branch with all below it', async () => {
   expect(show(layered, { isFullscreen: true }).names()).toContain('沪深300.ETF')
   const { rows, names, tree } = show(layered)
   expect(names()).toEqual(['股票', 'A股', '债券', '国债'])
@@ -50,7 +50,7 @@ test('branches open one level deep, two in full screen, and close with all below
   expect(tree.emitted('nodeClick')).toHaveLength(4)
 })
 
-test('figures of a row', () => {
+test('formats the figures of a row', () => {
   const withTarget = (target_ratio: number) => leaf('a', { value: 25_000, ratio: 32.46, target_ratio })
   const { cells } = show([
     withTarget(30),
@@ -77,7 +77,7 @@ test('figures of a row', () => {
   ).toEqual(['down', 'up'])
 })
 
-test('a foreign currency, a missing total and a hidden amount', async () => {
+test('formats a foreign currency, a missing total and a masked amount', async () => {
   const rich = [leaf('a', { value: 123_456_789, ratio: 100, target_ratio: 90, position_pnl: 20_000 })]
   const { cells, tree } = show(rich, { displayCurrency: 'USD', totalValue: 0 })
   expect(cells()?.map(([text]) => text)).toEqual(['$1.2亿', '100.0%', '90%', '+10.0%', '-', '+$2.0万', '-'])

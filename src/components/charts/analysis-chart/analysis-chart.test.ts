@@ -35,7 +35,7 @@ describe('data in the display currency', () => {
     })
   })
 
-  test('lines mark their extremes unless amounts are hidden', () => {
+  test("marks a line's extremes unless amounts are masked", () => {
     const data = {
       xAxis: ['2024-01-01T00:00:00', '2024-01-02', '2024-01-03'],
       display_currency: 'USD',
@@ -68,7 +68,7 @@ describe('legends', () => {
     { name: '债券', value: 50_000 },
   ]
 
-  test('open branch by branch, and close whole', async () => {
+  test('expand branch by branch, and collapse with all below', async () => {
     const deep = [
       {
         name: '股票',
@@ -87,7 +87,7 @@ describe('legends', () => {
     expect(names()).toEqual(['股票'])
   })
 
-  test('sunburst rows carry the colours and shares of their sectors', () => {
+  test("show a sunburst's colours and shares", () => {
     const rows = sunburstLegend(tree, '$')
     expect(
       rows.map(({ name, percent, formattedValue, parentIndex }) => [
@@ -105,7 +105,7 @@ describe('legends', () => {
     expect(rows.map(({ color }) => color)).toEqual([first?.main, first?.light, second?.main])
   })
 
-  test('sankey rows stand by value at every level, a shared node under both its sources', () => {
+  test("sort a Sankey chart's nodes by value on each level, with a shared node below both sources", () => {
     const nodes = [
       { name: 'small', level: 0 },
       { name: 'large', level: 0, original_name: '大' },
@@ -134,7 +134,7 @@ describe('legends', () => {
   })
 })
 
-test('branches that the user closed stay closed while the page scrolls', async () => {
+test('keep branches collapsed while the page scrolls', async () => {
   const tree = [{ name: '股票', value: 1, children: [{ name: 'A股', value: 1 }] }]
   const { chart } = show('allocation_tree', 'composition', { tree })
   expect(chart.findAll('.body .row')).toHaveLength(2)
@@ -151,7 +151,7 @@ test.each([
   ],
   [['股票', 'A股'], ['class'], ['股票']],
   [['股票'], [], undefined],
-])('a leaf %j under the levels %j opens the holdings tagged %j', (names, levels, tagged) => {
+])('opens the holdings of leaf %j below the levels %j with the tags %j', (names, levels, tagged) => {
   const navigate = vi
     .spyOn(pages, 'navigateTo')
     .mockReset()

@@ -91,8 +91,8 @@ async function pass(milliseconds: number) {
   await flushPromises()
 }
 
-describe('a chart starts', () => {
-  test('once its canvas stands, and tells its screen', async () => {
+describe('# the chart is created', () => {
+  test('when its canvas is ready, and emits `render`', async () => {
     const view = show()
     await pass(149)
     expect(charts).toHaveLength(0)
@@ -101,7 +101,7 @@ describe('a chart starts', () => {
     expect(view.emitted('render')).toEqual([[{ chart: charts[0] }]])
   })
 
-  test('only when its page shows', async () => {
+  test('only when its page is visible', async () => {
     page.hide()
     show()
     await pass(1000)
@@ -111,7 +111,7 @@ describe('a chart starts', () => {
     expect(charts).toHaveLength(1)
   })
 
-  test('once, in the new colours, when the appearance changes meanwhile', async () => {
+  test('once, in the new colours, if the theme changes meanwhile', async () => {
     let finish = (_chart: object) => {}
     canvas.create.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)))
     const view = show()
@@ -124,7 +124,7 @@ describe('a chart starts', () => {
     expect(canvas.create).toHaveBeenLastCalledWith('dark')
   })
 
-  test('however long its library is on the way', async () => {
+  test('however long its library takes to load', async () => {
     canvas.load.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 20_000)))
     show()
     await pass(20_000)
@@ -133,7 +133,7 @@ describe('a chart starts', () => {
     expect(charts).toHaveLength(1)
   })
 
-  test('afresh on the next visit after a library that never answered', async () => {
+  test("with a retry on the next visit if its library didn't load", async () => {
     const warn = vi.spyOn(console, 'warn').mockReturnValue()
     const error = vi.spyOn(console, 'error').mockReturnValue()
     canvas.create.mockImplementation(() => new Promise(() => {}))
@@ -151,7 +151,7 @@ describe('a chart starts', () => {
   })
 })
 
-test('all changes of one tick are drawn together, also a user who hides amounts', async () => {
+test('draws all changes of one tick together, also when the user masks amounts', async () => {
   const view = show()
   await pass(150)
   const setOption = charts[0]?.setOption
@@ -177,7 +177,7 @@ describe('the tooltip', () => {
     return { view, actions }
   }
 
-  test('of a line opens under a resting finger, follows it and goes with it', async () => {
+  test('of a line opens on a long press, moves with the finger and disappears with it', async () => {
     const { view, actions } = await start('line')
     await view.trigger('touchstart', touch(50, 60))
     await pass(349)
@@ -198,7 +198,7 @@ describe('the tooltip', () => {
     expect(view.emitted('interaction-change')).toEqual([[true], [false]])
   })
 
-  test('stays away from a finger that scrolls the page', async () => {
+  test("doesn't open when a finger scrolls the page", async () => {
     const { view, actions } = await start('line')
     await view.trigger('touchstart', touch(50, 60))
     await view.trigger('touchmove', touch(50, 71))
@@ -230,7 +230,7 @@ test.each([
   [599, {}, 300],
   [600, {}, 450],
   [600, { isFullscreen: true }, 300],
-])('in a window %i pixels wide with %j the chart is %i high', (width, props, height) => {
+])('in a window of %i pixels with %j, the chart is %i high', (width, props, height) => {
   window.innerWidth = width
   window.dispatchEvent(new Event('resize'))
   expect(show(props).attributes('style')).toContain(`height: calc(${height} * var(--rpx))`)

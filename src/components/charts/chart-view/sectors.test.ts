@@ -12,6 +12,6 @@ test.each([
   ['in the other three quarters', 125, 125, { ...quarter, endAngle: -Math.PI * 2, clockwise: false }, true],
   ['in a whole ring', 70, 110, { ...quarter, endAngle: Math.PI * 1.5 }, true],
   ['of a sector without a layout', 125, 75, {}, false],
-])('a point %s', (_, x, y, layout, inside) => {
+])('finds a point %s', (_, x, y, layout, inside) => {
   expect(isInSector(x, y, layout)).toBe(inside)
 })

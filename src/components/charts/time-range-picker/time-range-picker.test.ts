@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import TimeRangePicker from './time-range-picker.vue'
 
-test('only another range than the present one is reported', async () => {
+test('only emits a range that differs from the current one', async () => {
   const picker = mount(TimeRangePicker, { props: { modelValue: '3m' } })
   const tab = (label: string) => picker.findAll('[role=tab]').find((one) => one.text() === label)
   expect(picker.get('[aria-selected=true]').text()).toBe('近3月')

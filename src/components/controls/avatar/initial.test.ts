@@ -7,10 +7,10 @@ test.each([
   ['a', 'A', '#52C41A'],
   ['', 'U', '#CCCCCC'],
   [' 𠮷野', '𠮷', initialColor(' 𠮷野')],
-])('"%s"', (name, initial, color) => {
+])('returns initial and colour of "%s"', (name, initial, color) => {
   expect([initialOf(name), initialColor(name)]).toEqual([initial, color])
 })
 
-test('a long name has a colour too', () => {
+test('returns a colour for a long name', () => {
   expect(initialColor('Wolfeschlegelsteinhausenbergerdorff'.repeat(4))).toMatch(/^#[0-9A-F]{6}$/)
 })

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { defineComponent, h } from 'vue'
 import HelpMark from './help-mark.vue'
 
-test('a help mark that tells in a sheet of its own takes the margins of where it stands, too', async () => {
+test("takes the margins of the parent's styles, also with an explanation", async () => {
   const help = { title: '收益口径', lines: ['按**净值**计算'] }
   const Title = defineComponent({
     // The attribute of the parent's scoped styles.

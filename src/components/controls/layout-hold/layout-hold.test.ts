@@ -27,7 +27,7 @@ function open(top: number) {
   return { page, life, answerAfter }
 }
 
-test('what lies below waits for a card, though not for ever', async () => {
+test('hides the content below a waiting card, for a limited time', async () => {
   const { page } = open(100)
   expect(page.find('.holds-below').exists()).toBe(true)
   vi.advanceTimersByTime(5000)
@@ -39,7 +39,7 @@ test.each([
   { when: 'soon', time: 300, top: 100, text: 'lateread' },
   { when: 'late, above what is read', time: 5000, top: 100, text: 'read' },
   { when: 'late, below the screen', time: 5000, top: 9000, text: 'lateread' },
-])('a card that comes $when', async ({ time, top, text }) => {
+])('handles a card that arrives $when', async ({ time, top, text }) => {
   const { page, life, answerAfter } = open(top)
   await answerAfter(time)
   expect(page.text()).toBe(text)
@@ -49,7 +49,7 @@ test.each([
   expect(page.text()).toBe('lateread')
 })
 
-test('who pulls the page down gets the card that came late', async () => {
+test('shows a late card after pull-to-refresh', async () => {
   const { page, life, answerAfter } = open(100)
   await answerAfter(5000)
   life.on.refreshed.forEach((show) => show())

@@ -21,7 +21,7 @@ afterEach(() => {
   setTransport()
 })
 
-test('pieces come without a scroll until they fill the screen', async () => {
+test('loads further pages without scrolling until the screen is full', async () => {
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   setTransport(async ({ url }) => {

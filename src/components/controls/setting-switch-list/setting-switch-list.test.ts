@@ -71,11 +71,11 @@ it.each([
   [0, false, false],
   ['', false, false],
   ['yes', false, true],
-])('a stored %j of a switch that is %s by default reads as %s', (value, byDefault, wanted) => {
+])('reads a stored %j of a switch that is %s by default as %s', (value, byDefault, wanted) => {
   expect(readStoredSwitch(value, byDefault)).toBe(wanted)
 })
 
-it('shows what is stored, else what the device knows, and tells the store', async () => {
+it("shows the stored value, or else this device's, and updates the user store", async () => {
   const user = useUserStore()
   user.setHideAssets(true)
   stored = { fx: 'false' }
@@ -88,7 +88,7 @@ it('shows what is stored, else what the device knows, and tells the store', asyn
   expect(user.displayFxPnl).toBe(false)
 })
 
-it('what can’t be read shows as last known or as neither, and can’t be changed until another try', async () => {
+it("disables switches that couldn't be loaded until a retry, with their last known value", async () => {
   useUserStore().setDisplayFxPnl(false)
   stored = undefined
   const { list, on, switches } = await show([
@@ -104,7 +104,7 @@ it('what can’t be read shows as last known or as neither, and can’t be chang
   expect(list.find('.retry-row').exists()).toBe(false)
 })
 
-it('saves a flip at once, and takes it back in switch and store when that fails', async () => {
+it('saves a change at once, and undoes it in switch and store if that fails', async () => {
   const onChanged = vi.fn()
   const user = useUserStore()
   const { on, flip } = await show([item('fx', { storeSetter: 'setDisplayFxPnl', onChanged })])
@@ -117,25 +117,28 @@ it('saves a flip at once, and takes it back in switch and store when that fails'
   expect(onChanged.mock.calls).toEqual([[true]])
 })
 
-it.each([1, 2])('%i flips that fail leave what is stored, also when it was read meanwhile', async (flips) => {
-  const user = useUserStore()
-  user.setDisplayFxPnl(false)
-  const waiting: (() => void)[] = []
-  setTransport((request) => {
-    const status = request.method === 'POST' ? 400 : 200
-    const answer = () => new Response(JSON.stringify({ settings: { fx: false } }), { status })
-    return new Promise((resolve) => waiting.push(() => resolve(answer())))
-  })
-  const { on, flip } = await show([item('fx', { defaultValue: true, storeSetter: 'setDisplayFxPnl' })])
-  for (let count = 0; count < flips; count++) await flip(0)
-  for (const answer of waiting) {
-    answer()
-    await flushPromises()
-  }
-  expect([on()[0], user.displayFxPnl]).toEqual([false, false])
-})
+it.each([1, 2])(
+  'after %i failed changes keeps the stored value, also if it was refetched meanwhile',
+  async (flips) => {
+    const user = useUserStore()
+    user.setDisplayFxPnl(false)
+    const waiting: (() => void)[] = []
+    setTransport((request) => {
+      const status = request.method === 'POST' ? 400 : 200
+      const answer = () => new Response(JSON.stringify({ settings: { fx: false } }), { status })
+      return new Promise((resolve) => waiting.push(() => resolve(answer())))
+    })
+    const { on, flip } = await show([item('fx', { defaultValue: true, storeSetter: 'setDisplayFxPnl' })])
+    for (let count = 0; count < flips; count++) await flip(0)
+    for (const answer of waiting) {
+      answer()
+      await flushPromises()
+    }
+    expect([on()[0], user.displayFxPnl]).toEqual([false, false])
+  },
+)
 
-it('of many flips the last one is stored, whatever was on its way', async () => {
+it('stores the last of several quick changes', async () => {
   const { on, flip } = await show([item('fx')])
   let release = () => {}
   const posted: unknown[] = []
@@ -157,7 +160,7 @@ it('of many flips the last one is stored, whatever was on its way', async () => 
   expect([on()[0], stored]).toEqual([false, { fx: false }])
 })
 
-it('a flip that fails after its user has gone changes nothing for the next', async () => {
+it("a change that fails after signing out doesn't affect the next user", async () => {
   const user = useUserStore()
   user.setAuth('of the first', { id: 'first' })
   let refuse = () => {}
@@ -172,7 +175,7 @@ it('a flip that fails after its user has gone changes nothing for the next', asy
   expect(user.hideAssets).toBe(true)
 })
 
-it('a refused guard sends nothing, and a locked row says why', async () => {
+it('sends nothing if the guard refuses, and says why a switch is disabled', async () => {
   const items = [item('single', { enableGuard: async () => false }), item('locked', { title: '单组合模式' })]
   const { list, on, flip } = await show(items, { extraDisabled: { locked: true } })
   await flip(0)

@@ -7,12 +7,12 @@ test.each([
   ['在 2027-01-22 到期', ['在 ', '2027-01-22 ', '到期']],
   ['300指数联接A', ['300指数', '联接A']],
   ['', []],
-])('a line of "%s" ends only between words', async (text, words) => {
+])('breaks "%s" only between words', async (text, words) => {
   const { wordsOf } = await import('./wordsOf')
   expect(wordsOf(text)).toEqual(words)
 })
 
-test('a phone that knows no words gets the text as it is', async () => {
+test("returns the whole text if the browser can't find words", async () => {
   vi.stubGlobal('Intl', {})
   vi.resetModules()
   const { wordsOf } = await import('./wordsOf')

@@ -70,7 +70,7 @@ afterEach(() => {
   setTransport()
 })
 
-test('a save that broke off half-way makes no second anchor beside the stored one', async () => {
+test("after a save that was interrupted, doesn't create a second target price", async () => {
   editor.open(item('first'))
   await settle()
   editor.type('buy', { price: '10' })
@@ -89,7 +89,7 @@ test('a save that broke off half-way makes no second anchor beside the stored on
   expect(stored.first?.map(({ direction }) => direction)).toEqual(['buy', 'sell'])
 })
 
-test('a remark without a price is not dropped: the price is asked for', async () => {
+test('asks for the price if only a remark was typed', async () => {
   editor.open(item('first'))
   await settle()
   editor.type('buy', { price: '10' })
@@ -101,7 +101,7 @@ test('a remark without a price is not dropped: the price is asked for', async ()
   expect([editor.sheet.isOpen, stored.first?.length]).toEqual([false, 1])
 })
 
-test('nothing can be saved before the stored anchors are there, and those of another holding never come', async () => {
+test("can't be saved before the stored prices are loaded, and never shows those of another holding", async () => {
   let answer = () => {}
   slow = new Promise((resolve) => (answer = resolve))
   stored.first = [{ id: '0', direction: 'buy', anchor_price: 3, status: 'active' }]
@@ -118,7 +118,7 @@ test('nothing can be saved before the stored anchors are there, and those of ano
   expect([anchors.state.value, cards.value.buy.price, quote.value.price]).toEqual(['ready', '', 9.5])
 })
 
-test('what was typed stands when the stored anchors come again, and is what is saved', async () => {
+test("keeps the user's input when the stored prices are refetched, and saves it", async () => {
   stored.first = [{ id: '0', direction: 'buy', anchor_price: 3, remark: '旧', status: 'active' }]
   editor.open(item('first'))
   await settle()
@@ -139,7 +139,7 @@ test('what was typed stands when the stored anchors come again, and is what is s
   expect(stored.first.length).toBe(2)
 })
 
-test('the latest price is the one in the currency of its symbol, and a refused refresh is told as such', async () => {
+test('shows the latest price in the currency of its symbol, and reports a refused refresh', async () => {
   quoted = { original_currency: 'USD', price: 71 }
   refreshed = { success: false, error: '行情暂不可用' }
   editor.open({ ...item('first'), original_currency: 'USD' })
@@ -149,7 +149,7 @@ test('the latest price is the one in the currency of its symbol, and a refused r
   expect(openLayers.toast?.title).toBe('刷新失败')
 })
 
-test('only what was changed is sent, so that a price with more decimals than are shown stays as it is', async () => {
+test("only sends changed fields, so that a price with more decimals than shown isn't rounded", async () => {
   stored.first = [
     { id: '0', direction: 'buy', anchor_price: 1.23456, remark: '加仓', status: 'triggered' },
     { id: '1', direction: 'sell', anchor_price: 9.87654, status: 'active' },

@@ -8,11 +8,11 @@ test.each([
   ['', ' ', 'P'],
   [' 一二三四五 ', 'alpha', '一二三四'],
   ['𠮷', '', '𠮷'],
-])('the text "%s" of "%s" shows %s', (text, name, letters) =>
+])('with the text "%s" and the name "%s" shows %s', (text, name, letters) =>
   expect(avatarLetters(text, name).join('')).toBe(letters),
 )
 
-test('letters stand in cells of their own', () => {
+test('gives each character its own cell', () => {
   expect(placeGlyphs(['养', '老'], 100)).toMatchObject([
     { size: 40, left: 8, top: 30 },
     { size: 40, left: 52, top: 30 },

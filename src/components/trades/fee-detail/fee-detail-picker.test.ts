@@ -11,7 +11,7 @@ import FeeDetailPicker from './fee-detail-picker.vue'
 
 afterEach(() => setTransport())
 
-test('a fee that can’t be read is refused; preferences that could not be read are not overwritten, and a failed save says so', async () => {
+test("refuses an invalid fee, doesn't overwrite settings that couldn't be loaded, and reports a failed save", async () => {
   expectConsole('[pnlColor]', '[Write]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })

@@ -58,7 +58,7 @@ const buttonOf = (text: string) =>
     one.textContent?.includes(text),
   )
 
-test('what is proposed stands there until the user chooses, also when its name comes late', async () => {
+test('shows the default until the user chooses, even if its name arrives late', async () => {
   let arrive = () => {}
   gate = new Promise((resolve) => (arrive = resolve))
   const app = await open()
@@ -86,7 +86,7 @@ test('what is proposed stands there until the user chooses, also when its name c
   app.unmount()
 })
 
-test('a list that can’t be fetched is told as such, and one that is there stays', async () => {
+test("says that the list couldn't be loaded, and keeps one that was", async () => {
   isUp = false
   const app = await open()
   expect(row()).toBe('加载失败')

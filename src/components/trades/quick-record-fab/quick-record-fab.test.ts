@@ -40,14 +40,14 @@ test.each([
     ],
   ],
   ["the user's own name", '养老', []],
-])('the search for a holding: %s', (_, keyword, found) => expect(namesIn(keyword)).toEqual(found))
+])('searches for a holding: %s', (_, keyword, found) => expect(namesIn(keyword)).toEqual(found))
 
-test('only a whole code is a hit', () => {
+test('only opens a holding directly for a complete code', () => {
   const fund = asset('Fernvale Fund', 'fvhd')
   expect(['FVHD ', 'FVH', ' '].map((keyword) => isCodeHit(fund, keyword))).toEqual([true, false, false])
 })
 
-test('a list that can’t be fetched is no empty one, and stays once it is there', async () => {
+test("doesn't show a list that couldn't be loaded as empty, and keeps one that was", async () => {
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   let isUp = false

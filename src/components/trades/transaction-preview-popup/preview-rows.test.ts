@@ -7,7 +7,7 @@ import { holdingRows, profitRows, tradeRows, type PreviewInput } from '@/service
 import { useUserStore } from '@/stores/user'
 import PreviewRows from './preview-rows.vue'
 
-test('with hidden amounts a preview tells what was typed, and nothing of the holding', () => {
+test('if amounts are masked, shows what was typed and nothing about the holding', () => {
   setActivePinia(createPinia())
   useUserStore().setHideAssets(true)
   const preview = {

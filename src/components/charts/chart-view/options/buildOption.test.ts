@@ -90,7 +90,7 @@ describe('lines', () => {
     [19, [0, 18]],
     [25, [0, 12, 24]],
     [26, [0, 13, 25]],
-  ])('%i categories are labelled at %j', (count, labelled) => {
+  ])('label %i categories at %j', (count, labelled) => {
     const { interval } = build('line', line(Array(count).fill(1))).xAxis.axisLabel
     expect(Array.from({ length: count }, (_, index) => index).filter((index) => interval(index))).toEqual(
       labelled,
@@ -103,7 +103,7 @@ describe('lines', () => {
     [-3, 8, [-4, 0, 4, 8]],
     [9, 37, [0, 15, 30, 45]],
     [0.99, 1.16, [0.9, 1, 1.1, 1.2]],
-  ])('the lines around %d and %d are round, and four at most', (lowest, highest, lines) => {
+  ])('have at most four round grid lines between %d and %d', (lowest, highest, lines) => {
     const drawn: unknown[] = []
     const formatter = (value: number) => String(drawn.push(value))
     const chart = init(null, null, { renderer: 'svg', ssr: true, width: 300, height: 200 })
@@ -115,7 +115,7 @@ describe('lines', () => {
     chart.dispose()
   })
 
-  test('one value alone shows as a point that no mark of the highest or lowest covers', () => {
+  test('show a single value as a dot without marks for minimum and maximum', () => {
     const markPoint = { data: [{ type: 'max' }, { type: 'min' }, { coord: ['a', 5] }] }
     const drawn = [[5], [null, 5, null], [5, 6]].map((data) => {
       const categories = ['a', 'b', 'c']
@@ -133,7 +133,7 @@ describe('lines', () => {
     ])
   })
 
-  test('only label settings, scaling, bounds and the label text of the own axes survive', () => {
+  test("only use label settings, scaling, bounds and formatter of the page's axes", () => {
     const drawn = build('area', line([1, 2], { lineStyle: { width: 5 } }), {
       series: [],
       grid: { left: 0, containLabel: true },
@@ -150,7 +150,7 @@ describe('lines', () => {
     expect(drawn.grid).toMatchObject({ left: 0, outerBoundsContain: 'axisLabel' })
   })
 
-  test('hidden amounts are hidden on the axis, whatever the screen would write there', () => {
+  test("mask amounts on the axis, whatever the page's formatter returns", () => {
     const yAxis = { axisLabel: { formatter: () => '5' } }
     expect(build('line', line([1]), { yAxis }, { hideAssets: true }).yAxis.axisLabel.formatter(5)).toBe(
       '****',
@@ -164,7 +164,7 @@ describe('bars', () => {
     series: [{ name: '收益', data: [5, -3], itemStyles: [{ color: 'red' }] }],
   }
 
-  test('lie flat unless the screen asks for a category x axis', () => {
+  test('are horizontal unless the page defines a category x axis', () => {
     const flat = build('bar', data)
     expect([flat.xAxis.type, flat.yAxis]).toMatchObject(['value', { type: 'category', inverse: true }])
     const upright = build('bar', data, { xAxis: { type: 'category' } })
@@ -207,7 +207,7 @@ describe('tooltips', () => {
     expect(build(type, { categories: [], series: [] }, {}, context).tooltip.formatter(shown)).toBe(text)
   })
 
-  test("a screen's settings are merged in, and its text wins", () => {
+  test("merge the page's settings, and use its text", () => {
     const formatter = () => '自己的'
     const { tooltip } = build('line', line([1]), { tooltip: { hideDelay: 5, confine: false, formatter } })
     expect(tooltip).toMatchObject({
@@ -219,7 +219,7 @@ describe('tooltips', () => {
     })
   })
 
-  test('on a long press the one of an item stays while the finger does', () => {
+  test('of an item stay open while a long press lasts', () => {
     const rules = (interacting: boolean) => build('ring', { data: [] }, {}, { interacting }).tooltip
     expect(rules(true)).toMatchObject({ alwaysShowContent: true, hideDelay: 2000 })
     expect(rules(false)).toMatchObject({ alwaysShowContent: false, hideDelay: 200 })
@@ -269,12 +269,12 @@ describe('pies and rings', () => {
     expect(label(type, entry, context)).toBe(text)
   })
 
-  test('nothing has no shares', () => {
+  test('show no shares if all values are 0', () => {
     const zeros = ['甲', '乙'].map((name) => ({ name, value: 0 }))
     expect(build('ring', { data: zeros }).series[0]?.data).toEqual([])
   })
 
-  test('the middle of a ring names the whole', () => {
+  test('show the total in the middle of a ring', () => {
     const middle = (ringCenterConfig: object) => {
       const drawn = build('ring', slices, {}, { ringCenterConfig, currencyPrefix: '$', maskFormatted: stars })
       return drawn.graphic?.[0]?.children.map(({ style }) => style.text) ?? drawn.title?.text
@@ -301,7 +301,7 @@ describe('sunbursts', () => {
     ],
   }
 
-  test('each branch keeps to its colours', () => {
+  test('use one colour family per branch', () => {
     const [stocks, bonds] = build('sunburst', tree).series[0]?.data ?? []
     expect(stocks?.itemStyle.color).toBe(chartColorFamilies[0]?.main)
     expect(stocks?.children?.map(({ itemStyle }) => itemStyle.color)).toEqual([
@@ -324,13 +324,13 @@ describe('sunbursts', () => {
       },
       ['0%', '42%', '68%', '81.5%', '95%'],
     ],
-  ])('the rings of %s touch and never overlap', (_, data, edges) => {
+  ])('have adjacent rings without overlap for %s', (_, data, edges) => {
     const rings = (build('sunburst', data).series[0]?.levels.slice(1) ?? []).slice(0, edges.length - 1)
     expect([rings[0]?.r0, ...rings.map(({ r }) => r)]).toEqual(edges)
     rings.slice(1).forEach((ring, index) => expect(ring.r0).toBe(rings[index]?.r))
   })
 
-  test('labels follow their size and the masks, tooltips name amount and share', () => {
+  test('fit labels to their sectors and mask them, and show amount and share in tooltips', () => {
     const sunburstLabelConfig = { showValue: true, showPercent: true }
     const entry = { name: '股票', value: 60000, data: { percentage: '30.0' } }
     const shown = build('sunburst', tree, { tooltip: { show: false } }, { sunburstLabelConfig })
@@ -361,13 +361,13 @@ describe('sankeys', () => {
     ],
   }
 
-  test('flows take the colours of their root, and a node keeps its first', () => {
+  test('colour flows like their root, and a node like its first flow', () => {
     const colors = build('sankey', data).series[0]?.data.map(({ itemStyle }) => itemStyle.color)
     const [first, second] = chartColorFamilies
     expect(colors).toEqual([first?.main, first?.light, first?.lighter, second?.main, '#ccc'])
   })
 
-  test('texts name the ends, the amount and the share of the whole', () => {
+  test('label the last nodes with amount and share of the total', () => {
     const sankeyLabelConfig = { showValue: true, showPercent: true }
     const { tooltip, series } = build('sankey', data, {}, { sankeyLabelConfig })
     const link = { dataType: 'edge', name: 'a > b', data: data.links[0] }
@@ -379,7 +379,7 @@ describe('sankeys', () => {
     expect(hidden.series[0]?.label.formatter({ name: 'a' })).toBe('券商<1> **** 75.0%')
   })
 
-  test('nothing flows without links', () => {
+  test('show nothing without links', () => {
     expect(build('sankey', { nodes: data.nodes, links: [] })).not.toHaveProperty('series')
   })
 })
