@@ -101,7 +101,7 @@ async function pass(seconds: number) {
   for (let turn = 0; turn < 20; turn++) await flushPromises()
 }
 
-test('an expired token asks for one new sign-in, however many calls fail', async () => {
+test('after the session has expired asks once to sign in, however many requests fail', async () => {
   await open()
   useUserStore().setToken('expired')
   await press('刷新')
@@ -139,7 +139,7 @@ async function signInAs(phone: string) {
   await pass(2)
 }
 
-test('whose sign-in expires in a form finds it as it was, and saves', async () => {
+test('if the session expires in a form, the user finds their input and can save it', async () => {
   await expireInForm()
   await signInAs('13900000001')
   expect(currentLocation().path).toBe(formPage)
@@ -150,7 +150,7 @@ test('whose sign-in expires in a form finds it as it was, and saves', async () =
   expect(new Set(app.get('.names').text().split(','))).toEqual(new Set(['养老', '教育金']))
 })
 
-test('a form below an expired sign-in comes back when its user signs in in another window', async () => {
+test('restores a form below the sign-in page when its user signs in in another window', async () => {
   await expireInForm()
   const { access_token, user } = await backend.signIn()
   writeItem('user_info', user)
@@ -166,7 +166,7 @@ test('a form below an expired sign-in comes back when its user signs in in anoth
 test.each([
   ['another user signs in', () => signInAs('13900000002')],
   ['nobody does', pressBack],
-])('of a form below an expired sign-in nothing is left when %s', async (_, leave) => {
+])('removes a form below the sign-in page when %s', async (_, leave) => {
   await expireInForm()
   await leave()
   await pass(1)
@@ -182,7 +182,7 @@ test.each([
   ['a slow network', 'slow 90000 /', '刷新', '网络有点慢，请稍后重试'],
   ['an entry that may have been stored', 'slow 90000 /portfolios/', '保存', '请求超时'],
   ['a service that fails', 'fail 500 /portfolios/', '保存', '服务暂时不可用，请稍后重试'],
-])('%s is told of once', async (_, badDays, action, message) => {
+])('reports %s once', async (_, badDays, action, message) => {
   await open()
   await request({ url: '/local/bad-days', method: 'POST', data: { rules: badDays } })
   await press(action)
@@ -191,7 +191,7 @@ test.each([
   expect(useUserStore().isLoggedIn).toBe(true)
 })
 
-test('appearance, colours and hidden amounts change at once, on the page and on its sheet', async () => {
+test('applies theme, colours and masking at once, on the page and its sheet', async () => {
   await open()
   const total = () => document.querySelector('.total')?.textContent
   expect(total()).toBe('¥1,234.50')

@@ -41,7 +41,7 @@ beforeEach(() => {
 })
 afterEach(() => setTransport())
 
-test('a new user finds nothing of the former one, and listeners hear of it first', () => {
+test("removes the previous user's data before a new user sees anything", () => {
   const user = useUserStore()
   const cache = useChartCacheStore()
   const heard: (string | undefined)[] = []
@@ -70,7 +70,7 @@ test('a new user finds nothing of the former one, and listeners hear of it first
   stops.forEach((stop) => stop())
 })
 
-test('whom the device has no room for isn’t half signed in', () => {
+test("doesn't sign in if the device has no storage left", () => {
   const user = useUserStore()
   const full = vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
     throw new Error('QuotaExceededError')
@@ -80,7 +80,7 @@ test('whom the device has no room for isn’t half signed in', () => {
   expect([user.isLoggedIn, user.userInfo]).toEqual([false, null])
 })
 
-test('who signs in in another window is who this one records for', () => {
+test('uses the user who signs in in another window', () => {
   const user = useUserStore()
   const signInElsewhere = (token: string, profile: UserProfile) => {
     writeItem('user_info', profile)
@@ -95,7 +95,7 @@ test('who signs in in another window is who this one records for', () => {
   expect([user.userInfo?.id, user.token, useChartCacheStore().homeData.stats]).toEqual(['bob', 't3', null])
 })
 
-test('preferences belong to the device, with sound values', () => {
+test('stores preferences on the device, and ignores invalid values', () => {
   writeItem('show_xirr_unavailable', false)
   writeItem('display_fx_pnl', '')
   const user = useUserStore()
@@ -114,7 +114,7 @@ test('preferences belong to the device, with sound values', () => {
   expect(readItem('user_hide_name')).toBe(true)
 })
 
-test('amounts that are hidden in one window are hidden in all of them', () => {
+test('masks amounts in all windows when one does', () => {
   const user = useUserStore()
   writeItem('hide_assets', true)
   window.dispatchEvent(Object.assign(new Event('storage'), { key: 'hide_assets' }))
@@ -122,7 +122,7 @@ test('amounts that are hidden in one window are hidden in all of them', () => {
   user.setHideAssets(false)
 })
 
-test('a setting is asked once, and an unset one gives the default', async () => {
+test('requests a setting once, and returns the default if there is none', async () => {
   answers = { '/settings/a': { value: false }, '/settings/b': { value: null }, '/settings/': {} }
   expect([
     await settingsApi.get('a', 5),
@@ -145,7 +145,7 @@ test('a setting is asked once, and an unset one gives the default', async () => 
   expect(await settingsApi.get('c', 8)).toBe(8)
 })
 
-test('a setting of a former user never lands with the next', async () => {
+test('ignores a late response for the previous user', async () => {
   const user = useUserStore()
   user.setAuth('t1', ann)
   let answer = (_: unknown) => {}
@@ -168,7 +168,7 @@ const entry = (id: string, change: Partial<PendingTransaction> = {}): PendingTra
   ...change,
 })
 
-test('pending trades: a local change wins over an answer that was on its way', async () => {
+test('pending transactions: a local change overrides an earlier response', async () => {
   useUserStore().setAuth('t1', ann)
   const store = usePendingTxStore()
   answers = {
@@ -200,7 +200,7 @@ test('pending trades: a local change wins over an answer that was on its way', a
   expect(store.items.map((item) => item.id)).toEqual(['ready', 'new'])
 })
 
-test('pending trades are asked for anew after a write that may have changed them, also during the answer', async () => {
+test('pending transactions: refetches after a write that may have changed them, also during a request', async () => {
   useUserStore().setAuth('t1', ann)
   const store = usePendingTxStore()
   answers = { '/pending-transactions/': [entry('first')], '/assets/a1': {}, '/settings/': {} }
@@ -220,7 +220,7 @@ test('pending trades are asked for anew after a write that may have changed them
   expect(store.items).toEqual([])
 })
 
-test('colours of rises and falls change at once, and back when the server refuses', async () => {
+test('changes the colours of gains and losses at once, and undoes it if the backend refuses', async () => {
   useUserStore().setAuth('t1', ann)
   const store = usePnlColorStore()
   answers = { '/settings/pnl_color_scheme': { value: 'green-up' } }
@@ -236,7 +236,7 @@ test('colours of rises and falls change at once, and back when the server refuse
   expect(storageKeys().filter((key) => key.startsWith('app_pnl'))).toEqual([])
 })
 
-test('colours that couldn’t be read are asked again when the next page shows', async () => {
+test('retries to load the colours when the next page is shown', async () => {
   useUserStore().setAuth('t1', ann)
   const store = usePnlColorStore()
   await store.ensureSynced('ann')
@@ -246,7 +246,7 @@ test('colours that couldn’t be read are asked again when the next page shows',
   expect(store.isGreenUp).toBe(true)
 })
 
-test('the theme follows the phone only when the user wants it', () => {
+test('the theme follows the phone only if the user has chosen that', () => {
   const theme = useThemeStore()
   expect(theme.dataTheme).toBe('light')
   theme.setSystemTheme('dark')
@@ -259,7 +259,7 @@ test('the theme follows the phone only when the user wants it', () => {
   expect([theme.dataTheme, readItem('app_theme')]).toEqual(['light', 'light'])
 })
 
-test('figures stay readable after they expired', () => {
+test('keeps showing figures that have expired', () => {
   vi.useFakeTimers({ now: new Date('2026-12-22T10:00:00+08:00') })
   const cache = useChartCacheStore()
   cache.setTrendData({ categories: [] }, '1y')

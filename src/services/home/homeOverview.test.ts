@@ -46,12 +46,12 @@ test.each([
     '¥582,300.00',
     '净资产 $60,000.00 · 资产负债率 25.7%',
   ],
-] as const)('the leading figure %s', (_, figures, mode, label, total, worthLine) => {
+] as const)('returns the main figure %s', (_, figures, mode, label, total, worthLine) => {
   expect(describeOverview(figures, mode)).toMatchObject({ label, total })
   expect(describeOverview(figures, mode).worthLine?.join(' · ')).toBe(worthLine)
 })
 
-test("the day's profit, its rate and how many prices are in", () => {
+test("shows the day's profit, its rate and how many prices are known", () => {
   expect(describeOverview(stats, 'total').day).toEqual({
     label: '每日收益（08-28）',
     profit: '+¥1,280.50',
@@ -70,7 +70,7 @@ test("the day's profit, its rate and how many prices are in", () => {
   expect(describeOverview({ totalAssets: 1 }, 'total').day).toMatchObject({ label: '每日收益', profit: '--' })
 })
 
-test('wealth in one foreign currency is shown in it too, in several each has its row', () => {
+test('shows assets in one foreign currency in it, too, and in several in a row each', () => {
   const dollars = { currency: 'USD', symbol: '$', amount: 7060, original_amount: 1000, asset_count: 2 }
   const yuan = { currency: 'CNY', symbol: '¥', amount: 2940, original_amount: 2940, asset_count: 1 }
   const alone = describeOverview({ totalAssets: 7060, currencySummaries: [dollars] }, 'total')
@@ -94,7 +94,7 @@ test('wealth in one foreign currency is shown in it too, in several each has its
   expect(currencies.map(({ percent }) => percent)).toEqual(['100.0%', '0.0%'])
 })
 
-test('a converted amount is explained without telling what is hidden', () => {
+test('explains a converted amount without revealing masked ones', () => {
   const dollars = { currency: 'USD', symbol: '$', amount: 14_120, original_amount: 2000, asset_count: 2 }
   const note = (own?: number, cny?: number, mask = (text: string) => text) =>
     conversionNote({ currencySummaries: own ? [dollars] : [] }, 'USD', own, cny, mask)
@@ -105,7 +105,7 @@ test('a converted amount is explained without telling what is hidden', () => {
   expect(note()).toBe('USD: -\n人民币: ≈ -\n汇率: 1 USD = - CNY')
 })
 
-test('interest on deposits waits for its calculation', () => {
+test('shows no deposit interest until it is calculated', () => {
   const interest = (more: HomeStats) =>
     describeOverview({ hasDepositInterest: true, depositInterest: 3, ...more }, 'total').interest
   expect(interest({})).toMatchObject({ label: '存款利息（--）', amount: '待计算', tone: 'neutral' })
@@ -117,7 +117,7 @@ test('interest on deposits waits for its calculation', () => {
   })
 })
 
-test('cash counts the accounts in use, and hides while none was ever used', () => {
+test('counts the active cash accounts, and hides the row if there was never one', () => {
   const account = { id: 'a', currency: 'CNY', enabled: true, balance: 0 }
   expect(describeCash({ display_currency: 'CNY', accounts: [account] })).toBeUndefined()
   const accounts = [
@@ -132,7 +132,7 @@ test('cash counts the accounts in use, and hides while none was ever used', () =
   })
 })
 
-test('amounts of lists are whole, and in CNY where the display currency has none', () => {
+test('shows whole amounts in lists, in CNY if there is none in the display currency', () => {
   expect(wholeMoney(inDollars, 1234.5, 9000)).toMatch(/^\$1,23[45]$/)
   expect(wholeMoney(inDollars, null, 9000)).toBe('¥9,000')
 })

@@ -21,7 +21,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a tool is new for thirty days, or until its user opened it', () => {
+test('a tool is new for thirty days, or until the user opens it', () => {
   const isNew = (at: number, who = user) => {
     vi.setSystemTime(at)
     return markNewTools(featureCatalogue, who)[0]!.isNew

@@ -29,7 +29,7 @@ const inDollars: HomeTrendData = {
   displaySeries: [{ data: [140_000, 175_000, 170_000] }],
 }
 
-test('an answer says that there is nothing, too little, or a line', () => {
+test('recognises a trend without data, with too little, and with a line', () => {
   expect(toTrendData({ empty: true })).toEqual({ empty: true })
   const two = { categories: ['2026-01-01', '2026-01-02'], series: [{ data: [1, 2] }] }
   expect(toTrendData(two)).toEqual({ accumulating: true, recordedDays: 2, remainingDays: 1 })
@@ -47,7 +47,7 @@ test('only users with debts choose between lines', () => {
   expect(names(withDebts, defaultTrendLines)).toEqual(['总资产'])
 })
 
-test('highest and lowest: the first wins a tie, gaps are passed over', () => {
+test('marks the first of equal extremes, and ignores gaps', () => {
   expect(findExtremes([null, 5, 5, 3, 3])).toEqual({
     highest: { value: 5, index: 1 },
     lowest: { value: 3, index: 3 },
@@ -67,7 +67,7 @@ test('highest and lowest: the first wins a tie, gaps are passed over', () => {
   expect(extremeRows(withDebts, { ...defaultTrendLines, showLiability: true })).toHaveLength(1)
 })
 
-test('hidden amounts are hidden in the marks on the chart', () => {
+test("masks the chart's marks if amounts are masked", () => {
   const options: DrawOptions = {
     config: { ...defaultTrendLines, showExtremeCards: false },
     dark: false,
@@ -83,11 +83,11 @@ test.each([
   [plain, 1_200_000, 'total', '🎯 目标 ¥120.00万', 100, true],
   [withDebts, 1_000_000, 'net', '🎯 目标 ¥100.00万（净资产）', 90, false],
   [inDollars, 200_000, 'total', '🎯 目标 $20.00万', 85, false],
-] as const)('the way to the goal', (trend, goal, type, text, percent, achieved) => {
+] as const)('shows the progress towards the goal', (trend, goal, type, text, percent, achieved) => {
   expect(goalProgress(trend, goal, type)).toEqual({ text, percent, achieved })
 })
 
-test('a goal in dollars is not measured on yuan', () => {
+test("doesn't compare a goal in dollars with amounts in CNY", () => {
   expect(goalProgress({ ...inDollars, displaySeries: null }, 200_000, 'total')).toBeUndefined()
   expect(goalDistance(1000, 999.6, '$')).toBe('🎉 已达成目标!')
   expect(goalDistance(200_000, 170_000, '$')).toBe('距离目标: $30,000')

@@ -18,12 +18,12 @@ test.each([
   ['unknown keys and other kinds are left out', { visible: ['insurance', 'gone', 7] }, after('insurance')],
   ['an empty lead gives way to the order', { visible: [], order: ['liability'] }, after('liability')],
   ['the lead comes before the order', { visible: ['recurring'], order: ['liability'] }, after('recurring')],
-])('home order: %s', (_, config, keys) => {
+])("sorts the home tab's tools: %s", (_, config, keys) => {
   expect(resolveHomeToolKeys(config as never)).toEqual(keys)
   expect(resolveHomeTools(config as never).map((tool) => tool.key)).toEqual(keys)
 })
 
-test('lists follow the order and leave out what is never shown', () => {
+test('keeps the order of lists, and omits hidden tools', () => {
   const tools = featureCatalogue.slice(0, 4).map((tool, index) => ({ ...tool, defaultVisible: index !== 1 }))
   const [first, , third, fourth] = tools.map((tool) => tool.key)
   expect(orderVisibleTools({ order: [fourth!] }, tools).map((tool) => tool.key)).toEqual([
@@ -33,7 +33,7 @@ test('lists follow the order and leave out what is never shown', () => {
   ])
 })
 
-test('rows and pages', () => {
+test('divides tools into rows and pages', () => {
   expect([1024, 800, 600, NaN].map((width) => getToolsPerRow(width, true))).toEqual([8, 6, 5, 5])
   expect(getToolsPerRow(1024, false)).toBe(5)
   expect(getToolsPerRow(750, true, 7)).toBe(7)

@@ -17,7 +17,7 @@ import {
   recomputeVisionRow,
 } from './visionRows'
 
-test('a chosen file is refused with its reason, by its name and by the bytes really read', () => {
+test('refuses a file with a reason, by its name and its actual size', () => {
   expect(importFileProblem('持仓.XLSX', 1)).toBe('')
   expect(importFileProblem('持仓.csv', 1)).toContain('仅支持')
   expect(importFileProblem('持仓.xls', 10_485_761)).toContain('10MB')
@@ -28,7 +28,7 @@ test('a chosen file is refused with its reason, by its name and by the bytes rea
   ])
 })
 
-test('failures are named for telemetry and told in words, never as an object', () => {
+test('names failures for the usage statistics and explains them, never as "[object Object]"', () => {
   const kinds = [400, 408, 413, 422, 429, 503, 404].map((statusCode) => classifyImportFailure({ statusCode }))
   expect(kinds.join(' ')).toBe('validation timeout file_too_large no_rows rate_limited upstream unknown')
   expect(classifyImportFailure({ errMsg: 'x' }, 'file_format')).toBe('unknown')
@@ -47,7 +47,7 @@ const fund = (row_index: number, more: Partial<EAccountHolding> = {}): EAccountH
   ...more,
 })
 
-test('each row of a file ends as what became of it', () => {
+test('shows the result of each row in a file', () => {
   const items = [
     fund(1),
     fund(2, { duplicate_portfolio_id: 'p' }),
@@ -78,7 +78,7 @@ test('each row of a file ends as what became of it', () => {
   expect(buildEAccountResultRows({ items }, sent, {})).toEqual([])
 })
 
-test('an import is shown by what this device knows, and is never called done without a word of its end', () => {
+test("shows this device's data about an import, and never calls it finished without a result", () => {
   vi.useFakeTimers({ now: new Date('2026-12-22T20:00:00+08:00') })
   const record = (more: Partial<ImportRecord>): ImportRecord => ({
     id: 'r',
@@ -128,7 +128,7 @@ const share: SystemAsset = {
   currency: 'HKD',
 }
 
-test('a holding of a picture is completed by the price of its day, and told in the currency of its asset', () => {
+test("completes a holding from a picture with the current price, in the asset's currency", () => {
   const read = normalizeVisionItem({ row_index: 1, name: '某股', market_value: '36,800', amount: 36800 })
   expect(read).toMatchObject({ market_value: 36800, row_state: 'need_asset', selected: false })
   const matched = applyPickedAsset(read, share, 1 / 0.92)
@@ -165,12 +165,12 @@ test.each([
   ['远帆美国大型股500指...', '远帆美国大型股500指数人民币A', null],
   ['孩子的教育金', '远帆美国大型股500指数人民币A', '孩子的教育金'],
   ['', '栖梧酒业', null],
-])('"%s" for %s has the alias %s', (name, system_asset_name, alias) => {
+])('with "%s" for %s uses the alias %s', (name, system_asset_name, alias) => {
   const row = normalizeVisionItem({ row_index: 1, name, system_asset_id: 'a', system_asset_name })
   expect(buildVisionConfirmItems([row], 'p')).toMatchObject([{ alias }])
 })
 
-test('an export names its contents and its days', () => {
+test("describes an export's contents and dates", () => {
   expect(['', 'a@b', 'a b@c.d', 'a@b.c'].map(emailProblem)).toEqual([
     ...['请输入合法的接收邮箱', '邮箱格式不正确', '邮箱格式不正确', ''],
   ])

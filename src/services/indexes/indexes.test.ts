@@ -24,11 +24,11 @@ test.each([
   ['1,234', '—', '--'],
   [null, '—', '--'],
   ['', '—', '--'],
-])('the level %s reads %s, and %s beside a chart', (level, exact, whole) => {
+])('shows the level %s as %s, and as %s beside a chart', (level, exact, whole) => {
   expect([formatIndexNumber(level), levelText(level)]).toEqual([exact, whole])
 })
 
-test('a change says its direction, and nothing where there is none', () => {
+test('shows a change with its sign, and nothing if there is none', () => {
   const shown = performanceOf({ week_1: 1.5, month_1: -0.25, month_6: 0 })
   expect(shown.map(({ text, tone }) => `${text} ${tone}`)).toEqual([
     ...['+1.50% up', '-0.25% down', '0.00% neutral', '— none'],
@@ -36,7 +36,7 @@ test('a change says its direction, and nothing where there is none', () => {
   expect(performanceOf(null).every(({ text }) => text === '—')).toBe(true)
 })
 
-test('an amount that nobody converted stands in CNY, and a sign stands before its symbol', () => {
+test('shows an amount without conversion in CNY, with the sign before the symbol', () => {
   const money = { worth: -1234.5, display_worth: -173.4 }
   expect(moneyText(money, 'worth', 'USD')).toBe('-$173.40')
   expect(moneyText({ worth: 1234.5, display_worth: null }, 'worth', 'USD')).toBe('¥1,234.50')
@@ -44,7 +44,7 @@ test('an amount that nobody converted stands in CNY, and a sign stands before it
   expect(moneyText({}, 'worth', 'USD')).toBe('--')
 })
 
-test('ten Chinese characters or twenty letters leave room for a code', () => {
+test('shortens names to ten Chinese characters or twenty letters, to leave room for a code', () => {
   const names = ['一二三四五六七八九十', '一二三四五六七八九十一', 'x'.repeat(20), 'x'.repeat(21), '']
   expect(names.map(isIndexNameShort)).toEqual([true, false, true, false, true])
 })
@@ -69,14 +69,14 @@ test.each([
   [{ is_hidden: true, has_position: false }, '显示', 'shown'],
   [{ force_show: true, has_position: false }, '取消显示', 'cleared'],
   [{ has_position: false }, '显示在主列表', 'shown'],
-])('an index that is %o offers "%s" and goes to the section "%s"', (state, text, section) => {
+])('for an index that is %o offers "%s" in the section "%s"', (state, text, section) => {
   const before = item(state)
   const action = actionFor(before)
   const after = sectionsOf([withPreference(before, action.change)], [], '')
   expect([action.text, after.find(({ rows }) => rows.length)?.key]).toEqual([text, section])
 })
 
-test('a search finds names and codes of indexes that are held and of others', () => {
+test('searches names and codes of held and other indexes', () => {
   const other = { name: '医疗保健指数', short_name: '', code: '990933.CSI', current_point: 1, as_of_date: '' }
   const found = (query: string) =>
     sectionsOf([item({})], [other, { ...other, code: '990300.SH' }], query).flatMap(({ rows }) =>
@@ -88,7 +88,7 @@ test('a search finds names and codes of indexes that are held and of others', ()
   ])
 })
 
-test('an index may be asked for only where assets match none', () => {
+test('offers to request an index only if no asset matches', () => {
   const words = (empty_reason: 'no_asset' | 'no_matched_index' | null) =>
     emptyWords({ indexes: [], empty_reason, supported_index_count: 8 })
   expect(words('no_asset')).toMatchObject({ title: '还没有可分析的指数', asks: false })
@@ -109,12 +109,12 @@ test.each([
   [{ ...held, cost_point: null, deviation_pct: null, cost_included_count: 0 }, '未计入资产 无法计算'],
   [{ ...held, has_position: false, cleared: true }, '已清仓 已清仓'],
   [{ ...held, has_position: false }, '未建仓 未建仓'],
-])('what is said below the cost of %o', (analysis, notes) => {
+])('explains the cost of %o', (analysis, notes) => {
   const [, cost, deviation] = levelFigures(analysis as IndexAnalysis)
   expect(`${cost!.note} ${deviation!.note}`).toBe(notes)
 })
 
-test('members are sorted by profit, those without the figure last, or by worth', () => {
+test('sorts members by profit, with missing figures last, or by value', () => {
   const member = (asset_id: string, market_value: number | null) =>
     ({ asset_id, market_value }) as IndexMember
   const profit = (asset_id: string, cumulative_pnl: number, enabled_cumulative = true) => ({
@@ -133,7 +133,7 @@ test('members are sorted by profit, those without the figure last, or by worth',
   expect([ranked('pnl'), ranked('market_value')]).toEqual(['ACDB', 'DABC'])
 })
 
-test('two assets that are called alike say where they lie', () => {
+test('names the portfolios of two assets with the same name', () => {
   const asset = (asset_id: string, asset_name: string, portfolio_name: string, tx_count = 1) =>
     ({ asset_id, asset_name, code: '1', portfolio_name, tx_count }) as IndexMember
   const all = [asset('a', '联接A', '养老'), asset('b', '联接A', '孩子'), asset('c', 'ETF', '养老')]
@@ -157,7 +157,7 @@ const candidate = (more: Partial<IndexCandidate>): IndexCandidate => ({
 })
 const index = { code: '990300.SH', name: '大盘300指数' }
 
-test('who takes an asset from another index, or one that tracks none, is asked first', () => {
+test('asks before using an asset of another index, or one that tracks none', () => {
   const elsewhere = { bound_index_code: '990905.SH', bound_index_name: '中盘500' }
   const asked = (more: Partial<IndexCandidate>) => doubtAbout(candidate(more), index, '中盘增强')
   expect(asked({ status: 'included' })).toBeUndefined()
@@ -176,7 +176,7 @@ test('who takes an asset from another index, or one that tracks none, is asked f
   ])
 })
 
-test('what counts is chosen at first, or for a new index what tracks it and was bought', () => {
+test('initially selects the current assets, or for a new index the purchased ones that track it', () => {
   const all = [
     candidate({ asset_id: 'in', status: 'included' }),
     candidate({ asset_id: 'bought', status: 'suggested_not_included', asset_name: 'ETF' }),
@@ -204,7 +204,7 @@ const analysed = {
   ],
 }
 
-test('the axis reaches to the cost only where that is drawn, and trades stand on their days', () => {
+test('the axis includes the cost only if it is shown, and transactions are on their dates', () => {
   const drawn = (cost: boolean, trades: boolean, more = {}) =>
     indexTrendChart({ ...analysed, ...more }, { cost, trades })!
   const axis = ({ options }: ReturnType<typeof drawn>) => [options.yAxis?.min, options.yAxis?.max]

@@ -35,14 +35,14 @@ test.each([
   expect(chosen?.name).toBe(expected)
 })
 
-test('who chooses nothing is told nothing', async () => {
+test('shows no message if the user cancels the file picker', async () => {
   on({ chooseFile: () => Promise.reject({ errMsg: 'choose:fail cancel' }) })
   expect(await chooseAttachmentFile()).toBeUndefined()
   on({ chooseFile: () => Promise.reject({ errMsg: 'choose:fail no permission' }) })
   await expect(chooseAttachmentFile()).rejects.toThrow('选择文件失败')
 })
 
-test('a phone opens a file itself; when it says that it cannot, the app fetches the file', async () => {
+test("opens a file on the phone, or downloads it if the phone can't", async () => {
   const fetched: string[] = []
   const opened: string[] = []
   setTransport((request) => {
@@ -76,7 +76,7 @@ test('a phone opens a file itself; when it says that it cannot, the app fetches 
   expect(await open()).toBe('下载失败（HTTP 410）')
 })
 
-test('a file that was stored, though somebody on the way gave up waiting, is uploaded', async () => {
+test('a file that was stored despite a timeout counts as uploaded', async () => {
   const stored: object[] = []
   let isStored = true
   setTransport((request) => {
@@ -90,7 +90,7 @@ test('a file that was stored, though somebody on the way gave up waiting, is upl
   await expect(uploadPolicyAttachment('7', path)).rejects.toThrow('上传失败，请检查网络后重试')
 })
 
-test('sizes are read at a glance', () => {
+test('formats file sizes', () => {
   expect([0, 1023, 1536, 1_572_864].map(fileSizeText)).toEqual(['—', '1023 B', '1.5 KB', '1.5 MB'])
   expect([undefined, 1_048_575, 1_048_576, 5_242_880].map(getFileSizeBucket)).toEqual([
     ...['lt_1m', 'lt_1m', '1m_5m', 'gte_5m'],

@@ -31,7 +31,7 @@ test.each([
   },
 )
 
-test('a new row takes the premium, and today until the last one has a date', () => {
+test("a new row contains the premium, and today's date until the last row has one", () => {
   const policy = { premium_amount: 1000 }
   const first = newCashFlowRow(policy)
   expect(first).toEqual({ flow_date: '', amount: '1000.00' })
@@ -42,7 +42,7 @@ test('a new row takes the premium, and today until the last one has a date', () 
   expect(appendBackfillRow([], { premium_amount: 0 })).toEqual([{ flow_date: '', amount: '' }])
 })
 
-test('past premiums are complete, one a day unless the user says so', () => {
+test('past premiums must be complete, with one per day unless confirmed', () => {
   const on = (...dates: string[]) => dates.map((flow_date) => ({ flow_date, amount: '1,000' }))
   expect(areComplete(on('a', 'b'))).toBe(true)
   expect([areComplete([]), areComplete(on('a', '')), areComplete([{ flow_date: 'a', amount: '0' }])]).toEqual(
@@ -59,7 +59,7 @@ test.each([
   ['is on record on that day', '2026-12-20', 'yearly', '2026-12-30', ['2026-12-20']],
   ['is that of another month', '2026-11-20', 'monthly', '2027-01-20', []],
   ['comes after the last one', '2026-12-23', 'monthly', null, ['2026-12-20']],
-] as const)('a premium %s', (_, day, premium_frequency, next_payment_date, expected) => {
+] as const)('detects whether a premium %s', (_, day, premium_frequency, next_payment_date, expected) => {
   const out = { direction: 'out', flow_type: 'premium' }
   const known = [
     ...['2026-12-20', '2024-12-20'].map((flow_date) => ({ ...out, flow_date })),
@@ -69,7 +69,7 @@ test.each([
   expect(paidNear([day], policy, known as PolicyCashFlow[])).toEqual(expected)
 })
 
-test('a payment begins with the premium of today, and a blank remark is none', () => {
+test("a payment starts with today's premium, and omits an empty remark", () => {
   const form = emptyCashFlow({ premium_amount: 0 }, '2026-12-23')
   expect(form).toMatchObject({ amount: '0.00', direction: 'out', type: 'premium' })
   expect([cashFlowProblem(form)?.text, cashFlowProblem({ ...form, date: '' })?.text]).toEqual([
@@ -83,7 +83,7 @@ test('a payment begins with the premium of today, and a blank remark is none', (
   })
 })
 
-test('periods that were typed are told to give way to those on record', () => {
+test('says that recorded premiums replace a typed number', () => {
   const policy = (premium_flow_count: number, paid_periods: number) =>
     ({ premium_flow_count, paid_periods }) as InsurancePolicy
   expect(periodsNotice(policy(0, 8), policy(1, 1))).toMatch(/手填的是 8 期.*当前 1 期/)

@@ -38,7 +38,7 @@ test.each([
   ['2026-01-01', '2026-01-01', true],
   ['2026-01-02', '2026-01-01', false],
   ['', '2026-01-01', false],
-])('from %s to %s lasts a year: %s', (effective_date, coverage_end_date, expected) => {
+])('whether a policy from %s to %s lasts a year: %s', (effective_date, coverage_end_date, expected) => {
   const term = { coverage_term_type: 'fixed', effective_date, coverage_end_date } as const
   expect(isOneYearTerm(term)).toBe(expected)
   expect(isOneYearTerm({ ...term, coverage_term_type: 'lifetime' })).toBe(false)
@@ -51,12 +51,12 @@ test.each([
   [{ coverage_end_age: 70 }, '保障至 70 周岁', '保至 70 周岁'],
   [{ effective_date: '2026-01-01' }, '2026-01-01 起'],
   [{}, '', '未填'],
-] as [Partial<InsurancePolicy>, string, string?][])('%o covers: %s', (term, listed, own) => {
+] as [Partial<InsurancePolicy>, string, string?][])('shows the cover of %o: %s', (term, listed, own) => {
   expect(coverageText(term)).toBe(listed)
   expect(coveragePeriod(term)).toBe(own ?? listed.replaceAll(/(?<=\d)-/g, '.'))
 })
 
-test('amounts stand behind the currency of their policy', () => {
+test('shows amounts in the currency of their policy', () => {
   expect(premiumText(policy({}))).toBe('¥1,000.00')
   expect(premiumText(policy({ premium_frequency: 'single', currency: 'USD' }))).toBe('$1,000.00趸缴')
   expect(premiumText(policy({ premium_frequency: 'monthly', currency: 'HKD' }))).toBe('HK$1,000.00/月')
@@ -89,7 +89,7 @@ test.each([
   ],
   [{ premium_frequency: 'single', total_periods: 1, payment_years: 1 }, '3/1 期', 100, '1 年（趸缴）'],
 ] as [Partial<InsurancePolicy>, string, number, string][])(
-  '%o has paid %s',
+  'shows for %o that %s is paid',
   (more, periods, percent, years) => {
     const shown = policy(more)
     expect([periodsText(shown), paidPercent(shown), paymentYearsText(shown)]).toEqual([
@@ -116,13 +116,13 @@ test.each([
   [{ is_expired: true }, ['已过期', ''], ['保障已过期，不再提醒缴费', false]],
   [{ status: 'surrendered', is_expired: true }, ['已退保', ''], ['已退保，不再提醒缴费', false]],
   [{}, ['', ''], ['', false]],
-] as [Partial<InsurancePolicy>, string[], [string, boolean]][])('%o asks for', (more, outlook, hint) => {
+] as [Partial<InsurancePolicy>, string[], [string, boolean]][])('shows what to do for %o', (more, outlook, hint) => {
   const { text = '', urgent = '' } = policyOutlook(policy(more))
   expect([text, urgent]).toEqual(outlook)
   expect(Object.values(paymentHint(policy(more)))).toEqual(hint)
 })
 
-test('a policy says how it stands', () => {
+test('shows the status of a policy', () => {
   const tags = (more: Partial<InsurancePolicy>) => statusTags(policy(more)).map(({ text }) => text)
   expect(tags({})).toEqual(['保障中', '缴费中 3/20 期'])
   expect(tags({ is_soon_expiring: true, days_to_expiry: 0, is_paid_off: true })).toEqual([
@@ -138,7 +138,7 @@ test('a policy says how it stands', () => {
   ])
 })
 
-test('small texts', () => {
+test('formats short texts', () => {
   expect([['甲'], ['甲', '乙'], ['甲', '乙', '丙']].map(subjectNames)).toEqual(['甲', '甲、乙', '甲等 3 人'])
   const captions = ['2026-12-20', '2026-12-23', '2027-01-01', '', '待定'].map((date) =>
     valuationCaption(date, '2026-12-23'),

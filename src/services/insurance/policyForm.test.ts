@@ -36,17 +36,17 @@ test.each([
   [{ coverage_term_type: 'to_age', coverage_end_age: '121' }, '保障年龄需为 0-120'],
   [{ coverage_term_type: 'to_age' }, undefined],
   [{ category: 'savings', cash_value: '-1' }, '现金价值不能为负'],
-] as [Partial<PolicyForm>, string | undefined][])('%o: %s', (more, expected) => {
+] as [Partial<PolicyForm>, string | undefined][])('validates %o: %s', (more, expected) => {
   expect(validatePolicyForm(form(more))?.text).toBe(expected)
 })
 
-test('periods that follow from payments are neither checked nor sent', () => {
+test('neither validates nor sends periods that result from payments', () => {
   const locked = form({ paid_periods: '99' })
   expect(validatePolicyForm(locked, true)).toBeUndefined()
   expect(buildPolicyPayload(locked, true)).not.toHaveProperty('paid_periods')
 })
 
-test('only a savings policy tells of a cash value', () => {
+test('only a savings policy has a surrender value', () => {
   const savings = form({ category: 'savings', counts_in_total: true })
   expect(buildPolicyPayload(savings)).toMatchObject({
     cash_value: 0,
@@ -61,7 +61,7 @@ test('only a savings policy tells of a cash value', () => {
     expect(buildPolicyPayload(pure)).not.toHaveProperty(key)
 })
 
-test('a single premium is one period, and other frequencies ask for their years again', () => {
+test('a single premium has one period, and other frequencies need a number of years again', () => {
   const single = withFrequency(form({ payment_years: '', next_payment_date: '2027-01-01' }), 'single', false)
   expect(single).toMatchObject({ payment_years: '1', paid_periods: '1', next_payment_date: '' })
   expect(withFrequency(single, 'yearly', false).payment_years).toBe('')
@@ -73,7 +73,7 @@ test('a single premium is one period, and other frequencies ask for their years 
   for (const payment_years of ['', '0.5', '-5', '二十']) expect(planText(form({ payment_years }))).toBe('')
 })
 
-test('a stored policy opens as it is, its end without a term as a fixed one', () => {
+test('shows a stored policy unchanged, with its end date if it has no term', () => {
   const stored = { name: '车险', coverage_end_date: '2027-01-01', premium_amount: 4380, cash_value: null }
   const opened = policyFormOf(stored as InsurancePolicy)
   expect(opened).toMatchObject({ coverage_term_type: 'fixed', premium_amount: '4380.00', cash_value: '' })

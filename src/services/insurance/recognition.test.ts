@@ -26,7 +26,7 @@ const whole = recognizedPolicy({
 })
 const broken = recognizedPolicy({ draft: {}, error: '看不清' })
 
-test('a draft keeps what was read and gets what every policy has', () => {
+test('a draft keeps the recognised data and adds the required fields', () => {
   expect(normalizePolicyDraft(undefined)).toEqual({
     name: '未命名保单',
     category: 'consumption',
@@ -38,7 +38,7 @@ test('a draft keeps what was read and gets what every policy has', () => {
   expect(whole.insured).toEqual(['张小满'])
 })
 
-test('a policy says what was read of it', () => {
+test('shows the recognised data of a policy', () => {
   const lines = recognizedLines(whole).map(({ label, text }) => `${label} ${text}`)
   expect(lines).toEqual([
     ...['被保人 张小满（后续可修改）', '险种 ', '保险公司 ', '保单号 ', '月缴保费 $500.00/月'],
@@ -63,14 +63,14 @@ test.each([
   expect(recognitionSummary(found)).toMatchObject({ heading, hint })
 })
 
-test('what was put right by hand can be imported', () => {
+test('a policy can be imported after corrections', () => {
   const tags = [broken, { ...broken, manual: true }, whole, { ...whole, skipped: true }].map(recognizedStatus)
   expect(tags.map(({ tag, tick }) => `${tag} ${tick}`)).toEqual([
     ...['未识别 无法导入', '待补充 将导入', '可导入 将导入', '不导入 不导入'],
   ])
 })
 
-test('a name in traditional characters is doubtful until somebody has put it right, and the rest counts as ever', () => {
+test("a name in traditional characters needs a check until it was corrected, and other data doesn't", () => {
   const named = (policy: typeof whole) => ({ ...policy, draft: { ...policy.draft, name: '盈傳儲蓄計劃' } })
   const found = [whole, named(whole), { ...named(whole), manual: true }, named({ ...whole, insured: [] })]
   expect(found.map((policy) => [isNameDoubtful(policy), recognizedStatus(policy).tag])).toEqual([

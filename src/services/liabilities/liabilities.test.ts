@@ -41,12 +41,12 @@ test.each([
   [31, '2025-11-30', '2026-01-10', '2025-12-31'],
   [null, '2026-01-31', '2026-03-05', '2026-02-28'],
   [null, undefined, '2026-03-05', '2026-03-05'],
-])('due on the %s., last paid on %s: on %s the proposal is %s', (repayment_day, paid, today, proposed) => {
+])('due on the %s., last paid on %s: on %s suggests %s', (repayment_day, paid, today, proposed) => {
   const last = pickLastRepayment(paid ? [repayment(paid)] : [])
   expect(dueRepaymentDate({ repayment_day }, last, today)).toBe(proposed)
 })
 
-test('the last repayment of a day is the one that was recorded last', () => {
+test('of several payments on a day, the last recorded one is the latest', () => {
   const list = [
     repayment('2026-01-02', 'a', 1),
     repayment('2026-01-02', 'b', 2),
@@ -55,7 +55,7 @@ test('the last repayment of a day is the one that was recorded last', () => {
   expect(pickLastRepayment(list)).toMatchObject({ amount: 2 })
 })
 
-test('debts in several currencies are converted before they are added', () => {
+test('converts debts in several currencies before adding them', () => {
   const dollars = debt({
     original_currency: 'USD',
     principal: 1000,
@@ -73,7 +73,7 @@ test('debts in several currencies are converted before they are added', () => {
   expect(convertedDebt(debt())).toBeUndefined()
 })
 
-test('what was cleared in a form is sent as cleared; a new debt leaves it out', () => {
+test('sends cleared fields of an existing debt, and omits them for a new one', () => {
   const before = debt({ annual_rate: 0.0385, end_date: '2040-01-01', description: '旧' })
   const form = { ...formOf(before), rate: '', end: '', remark: ' ' }
   expect(formOf(before).rate).toBe('3.85')
@@ -122,14 +122,14 @@ const sheet: BalanceSheet = {
   ],
 }
 
-test('a balance sheet says each amount behind its own currency', () => {
+test('shows each amount of the balance sheet in its own currency', () => {
   expect(balanceFigures(sheet)).toMatchObject({ net: { text: '-¥50.00', isNegative: true }, ratio: '--' })
   expect(structureRows(sheet)).toEqual([{ type: 'other', amount: '$10.00', share: '50.0' }])
   const inDollars = { ...sheet, display_currency: 'USD', display_total_assets: 14 }
   expect(balanceFigures(inDollars).assets.text).toBe('$14.00')
 })
 
-test('ten rows of the trend are spread over the whole range, newest first', () => {
+test('lists ten rows of the trend across the whole range, newest first', () => {
   const points = Array.from({ length: 60 }, (_, day) => ({ date: String(day) }) as NetWorthPoint)
   const dates = spreadPoints(points).map(({ date }) => Number(date))
   expect(dates).toHaveLength(10)

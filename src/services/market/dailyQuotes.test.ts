@@ -38,7 +38,7 @@ const holdings = [
   row('halted', 40, { change_pct: null }),
 ]
 
-test('each holding stands in one place; an index has level, change and date of its newest row', () => {
+test("lists each holding once, and uses the newest row for an index's level, change and date", () => {
   const { indexes, live, unseen, distribution } = arrangeQuotes(holdings, 1000, 'amount')
   expect(indexes).toMatchObject([
     { name: '大盘300', level: 3950, change: -0.5, date: '2026-12-22', amount: 400, share: 40 },
@@ -69,7 +69,7 @@ test('each holding stands in one place; an index has level, change and date of i
   ])
 })
 
-test('texts and places of a row', () => {
+test('shows texts and positions of a row', () => {
   expect([0.05, 0.1, 0, null].map(shareText)).toEqual(['<0.1%', '0.1%', '0.0%', '—'])
   expect([quotedPrice(3.4, 3), quotedPrice(0.085, 2), quotedPrice(347.5, 2)]).toEqual([
     '3.400',

@@ -24,7 +24,7 @@ const row = (name: string, more: Partial<DailyQuoteHolding> = {}): DailyQuoteHol
 const none = { kind: 'none' }
 const names = (rows: DailyQuoteHolding[]) => rows.map(({ name }) => name)
 
-test('rises come first, then what stands still, then falls; a row without a figure closes its block', () => {
+test('lists gains first, then unchanged holdings, then losses, each followed by rows without a figure', () => {
   const rows = [
     row('+2', { change_pct: 2 }),
     row('up', { change_pct: null, direction: 1 }),
@@ -38,7 +38,7 @@ test('rises come first, then what stands still, then falls; a row without a figu
   expect(sorted('asc')).toEqual(['-1', '0', '+2', '+5', 'up'])
 })
 
-test('three views of the same rows', () => {
+test('shows three views of the same rows', () => {
   const rows = [
     row('big', { ...none, amount: 900, type: 'stock', is_exchange_traded: true }),
     row('small', { change_pct: 1, amount: 10, gain_display: 0.1 }),
@@ -63,7 +63,7 @@ test('three views of the same rows', () => {
   expect(getQuoteCategory({ type: 'stock', market: '', is_exchange_traded: true }).title).toBe('股票 · 场内')
 })
 
-test('what is said of the whole', () => {
+test('summarises all rows', () => {
   const holdings = [...Array.from({ length: 9 }, (_, place) => row(String(place))), row('none', none)]
   const covered = (covered_amount: number) => coverageText(holdings, { covered_amount, total_amount: 1000 })
   expect([covered(999.5), covered(500)]).toEqual([

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { splitAtLinks, timeAgo, withoutLinks } from './messageText'
 
-test('links in a message can be tapped, other addresses stay text', () => {
+test("links in a message are tappable, other addresses aren't", () => {
   const text = '见[指南](https://a.example/x)，或[此处](javascript:alert)'
   expect(splitAtLinks(text)).toEqual([
     { text: '见' },
@@ -18,6 +18,6 @@ test.each([
   ['2026-03-10T11:00:00', '1小时前'],
   ['2026-03-03T13:00:00', '6天前'],
   ['2026-03-03T12:00:00', '2026-03-03'],
-])('a message of %s was sent %s', (sent, told) => {
+])('shows the time of a message of %s as %s', (sent, told) => {
   expect(timeAgo(sent, Date.parse('2026-03-10T12:00:00+08:00'))).toBe(told)
 })

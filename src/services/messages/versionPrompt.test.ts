@@ -44,7 +44,7 @@ test.each([
   expect(decideVersionPrompt(question)).toMatchObject({ reason, mode, ...details })
 })
 
-test('a version without a build is none', () => {
+test('ignores a version without a build number', () => {
   expect([null, 'x', {}, { build: 0 }, { build: 'x' }].map(normalizeVersionInfo)).toEqual(Array(5).fill(null))
   expect(normalizeVersionInfo({ build: '12', title: 'a', changelog: 3 })).toEqual({
     version_name: '',

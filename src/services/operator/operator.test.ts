@@ -37,7 +37,7 @@ const task = (name: string, group?: string, more: Partial<AdminTask> = {}): Admi
 })
 const tasks = [task('sync_A', '数据同步'), task('b'), task('c', '估值更新'), task('d', '实验')]
 
-test('tasks are grouped in a fixed order, and found by what is known of them', () => {
+test('groups tasks in a fixed order, and finds them by all known texts', () => {
   expect(groupChoices(tasks).map(({ label }) => label)).toEqual([
     '全部 4',
     ...['估值更新1', '数据同步1', '其他1', '实验1'],
@@ -49,7 +49,7 @@ test('tasks are grouped in a fixed order, and found by what is known of them', (
   expect(found('  ')).toHaveLength(4)
 })
 
-test('before a task runs one reads what it does, and the name that is run', () => {
+test('the question before a task explains what it does, and names it', () => {
   const again = { name: 'again', label: '重算', confirm_desc: '要等一会儿' }
   expect(triggerQuestion(task('a', '', { description: '同步' }))).toMatchObject({
     title: '执行: 任务a',
@@ -61,7 +61,7 @@ test('before a task runs one reads what it does, and the name that is run', () =
   })
 })
 
-test('ranges are days of the calendar, and a run tells the times that it has', () => {
+test('ranges consist of calendar days, and a run shows its known times', () => {
   expect([lastDays(0), lastDays(1), lastDays(3)]).toEqual([
     { start: '', end: '' },
     { start: '2026-03-10', end: '2026-03-10' },
@@ -75,7 +75,7 @@ test('ranges are days of the calendar, and a run tells the times that it has', (
   ])
 })
 
-test('users are told in whole numbers or in 万, also beside the last point of each line', () => {
+test('shows numbers of users in full or with 万, also for the last point of each line', () => {
   const figures = { totalUsers: 123_456, newUsers: 9_999, dau: 999, wau: 10_000 }
   const stats = {
     today: figures,
@@ -112,7 +112,7 @@ test.each<[Partial<VersionForm>, string | undefined]>([
   expect(versionProblem({ ...filled, ...change })?.text).toBe(expected)
 })
 
-test('a version is changed as the list hands it over, and what tells phones apart is named', () => {
+test('edits a version from the list, and names changes of its identity', () => {
   const draft = versionDraft({ ...filled, title: ' ', detailUrl: ' ' })
   expect(draft).toMatchObject({ version_name: '1.2.0', build: 120, title: null, detail_url: null })
   expect([draft.changelog, draft.channels]).toEqual([' 修复', null])
@@ -128,7 +128,7 @@ test('a version is changed as the list hands it over, and what tells phones apar
   expect(identityChanges(draft, other)).toEqual(['平台：Android → 全平台', '构建号：120 → 121'])
 })
 
-test('a phone fills in what it knows of its own version', () => {
+test("fills in the phone's own version", () => {
   const phone = { platform: 'harmony', versionName: '1.0.0', build: 0 } as const
   expect(fillFromPhone(phone, 'huawei')).toEqual({
     filled: { platform: 'harmony', versionName: '1.0.0', build: '', channels: ['huawei'] },
@@ -142,11 +142,11 @@ test.each([
   ['{"model":"P1","build":3}', [['model', 'P1'], ['build', '3']]], // prettier-ignore
   ['安卓手机', [['信息', '安卓手机']]],
   [{ brand: 'X' }, [['brand', 'X']]],
-])('a phone described as %o', (info, expected) => {
+])('describes a phone with %o', (info, expected) => {
   expect(deviceFacts(info)).toEqual(expected)
 })
 
-test('a link stands on a line of its own', () => {
+test('puts a link on a line of its own', () => {
   expect(['', '见', '见\n'].map((text) => withLink(text, ' 教程 ', ' https://a.b '))).toEqual([
     '[教程](https://a.b)',
     '见\n[教程](https://a.b)',
@@ -159,7 +159,7 @@ test.each([
   ['what is wanted', { status: 'processed' }, undefined],
   ['another end', { status: 'ignored', admin_remark: '重复' }, '刚刚改为“已忽略”，处理意见是“重复”。'],
   ['a word of the user', { last_reply_type: 'user', replies: [{ content: '还是不行' }] }, '“还是不行”'],
-])('an operator who closes a feedback hears of %s', (_, change, told) => {
+])('warns an operator who closes a feedback about %s', (_, change, told) => {
   const seen = { status: 'pending', admin_remark: '', last_reply_type: null } as const
   const now = { ...seen, replies: [], ...change } as unknown as OperatorThread
   const question = handledMeanwhile(seen, now, { status: 'processed', admin_remark: '' })

@@ -29,7 +29,7 @@ const plan: RecurringPlan = {
 const record: RecurringRecord = { id: 'r', type: 'buy', status: 'executed', amount: 1000 }
 const connect = { is_hk_connect: true, exchange_rate: 0.9, original_currency: 'HKD' }
 
-it('says when a plan runs and what it moves', () => {
+it('says when a plan is executed and what it buys or sells', () => {
   const schedules: [Partial<RecurringPlan> & { frequency?: string }, string][] = [
     [{ frequency: 'daily' }, '每日（交易日）'],
     [{ frequency: 'daily', execution_day_type: 'calendar_day' }, '每日（自然日）'],
@@ -48,7 +48,7 @@ it('says when a plan runs and what it moves', () => {
   for (const [more, text] of sizes) expect(planSize({ ...plan, ...more })).toBe(text)
 })
 
-it('offers three plans of a kind, and what each can still do', () => {
+it('offers three plans per type, and the possible actions of each', () => {
   const three = [1, 2, 3].map((id) => ({ ...plan, id: String(id), type: 'deposit' as const }))
   expect(planSections(three, { is_custom: true }).map(({ type, canAdd }) => [type, canAdd])).toEqual([
     ['deposit', false],
@@ -65,7 +65,7 @@ it('offers three plans of a kind, and what each can still do', () => {
   expect(planActions({ type: 'buy', status: 'terminated' })).toEqual(['resume', 'delete'])
 })
 
-it('tells of an execution only what is known by now', () => {
+it('only shows what is already known of an execution', () => {
   const texts: [Partial<RecurringRecord>, amount: string, units: string][] = [
     [{ original_currency: 'USD' }, '$1,000.00', ''],
     [{ ...connect, original_amount: 100, quantity: 3, price: 30 }, '¥90.00', '单价 30.0000 · 3.0000 份'],
@@ -93,7 +93,7 @@ it('tells of an execution only what is known by now', () => {
   ])
 })
 
-it('takes a typed size back to what is stored, and an untouched one as it was', () => {
+it('rounds a typed amount like the stored one, and sends an unchanged one as it was', () => {
   const uneven = { ...record, ...connect, amount: 333.33, exchange_rate: 0.9137 }
   expect(typedSize(uneven)).toBe('304.56')
   expect(sentSize(uneven, '304.56')).toEqual({ amount: 333.33 })
@@ -148,7 +148,7 @@ it('sends a plan as it was typed, and one of Hong Kong Connect in its own curren
   for (const [more, text] of problems) expect(planProblem(form(more), {})?.text).toBe(text)
 })
 
-it('fills the fee of a second try from the plan, and says what stands in its way', () => {
+it('fills in the fee of a repeated execution from the plan, and explains refusals', () => {
   const charged = { ...record, fee_mode: 'percent' as const, fee_value: 1.5 }
   const units = { ...charged, invest_mode: 'fixed_quantity' as const }
   const fees: [RecurringRecord, size: string, price: string, string][] = [

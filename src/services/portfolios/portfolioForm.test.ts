@@ -31,7 +31,7 @@ describe('what the form of a portfolio sends', () => {
     })
   })
 
-  it('keeps of the avatar only what its mode shows', () => {
+  it('only keeps the avatar fields of the chosen mode', () => {
     const form = editPortfolioForm({ ...stored, avatar_text: '老' })
     expect(portfolioPayload(form)).toMatchObject({ avatar_icon: 'rocket', avatar_text: null })
     expect(portfolioPayload({ ...form, avatarMode: 'text' })).toMatchObject({
@@ -45,7 +45,7 @@ describe('what the form of a portfolio sends', () => {
   })
 })
 
-describe('the words about a goal', () => {
+describe('# texts about a goal', () => {
   const goal = (fields: Partial<Portfolio>) => ({ ...stored, goal_amount: 150_000, ...fields })
 
   it.each<[Partial<Portfolio>, string, string]>([

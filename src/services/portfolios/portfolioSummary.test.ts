@@ -33,7 +33,7 @@ describe('the views of a summary', () => {
     expect([offers(tabSummary), offers(detailSummary)]).toEqual([inTab, inDetail])
   })
 
-  it('takes the shares of the listed currencies in the tab, and of the portfolio on its page', () => {
+  it('calculates shares of the listed currencies on the tab, and of the portfolio on its page', () => {
     const shown = portfolio({
       total_amount: 200,
       currency_summaries: [held('USD', 25), held('CNY', 75)],
@@ -48,7 +48,7 @@ describe('the views of a summary', () => {
     ])
   })
 
-  it('gives what is overdrawn no share, and nothing more than all', () => {
+  it('gives an overdrawn currency no share, and none more than 100 %', () => {
     const shown = portfolio({
       total_amount: 75,
       currency_summaries: [held('USD', 100), held('CNY', -25)],
@@ -118,7 +118,7 @@ describe('the profit rows', () => {
     expect(read(fields, density)).toEqual(expected)
   })
 
-  it('takes amount and colour from the figure that is shown', () => {
+  it('uses amount and colour of the shown figure', () => {
     const fields = {
       has_system_assets: true,
       holding_pnl: -285.9,

@@ -3,7 +3,7 @@ import type { ProfitMonth } from '@/api/profit'
 import { calendarFormat, calendarTotal, dayCells, groupCells } from './dailyCalendar'
 import { calendarTexts } from './pnlCalendar'
 
-test('cells are short, and no small gain disappears', () => {
+test('shortens cells, but never shows a small gain as 0', () => {
   const plain = calendarTexts()
   const daily = calendarTexts(calendarFormat('USD'))
   const cases: [number | null | string, ...string[]][] = [
@@ -45,7 +45,7 @@ const answer: ProfitMonth = {
   ],
 }
 
-test('a month has all its days, each with the figure in the currency that is shown', () => {
+test('lists all days of a month, each with the figure in the display currency', () => {
   const month = { year: 2024, month: 2 }
   const cells = dayCells(month, '2024-02-06', answer)
   expect(cells).toHaveLength(29)
@@ -63,7 +63,7 @@ test('a month has all its days, each with the figure in the currency that is sho
   expect(calendarTotal('day', {})).toBeUndefined()
 })
 
-test('longer periods name themselves, and those without a figure open nothing', () => {
+test("names longer periods, and doesn't open those without a figure", () => {
   const part = { pnl: 1, display_pnl: 2, return_rate: 0.1 }
   const whole = {
     year: 2023,

@@ -32,7 +32,7 @@ const texts = (changed: Partial<ProfitOverview> = {}) => {
   )
 }
 
-test('amounts, their signs and what exchange rates brought are in the one currency that is shown', () => {
+test('shows amounts, signs and the effect of exchange rates in one currency', () => {
   expect(texts()).toEqual([
     ['+¥706.00 up', '+¥30.00 up', '+¥40.00 up', '-¥10.00 down'],
     // With a single currency, its profit equals the total.
@@ -52,7 +52,7 @@ test('amounts, their signs and what exchange rates brought are in the one curren
   ])
 })
 
-test('coverage is told once it is known, and all of nothing is no success', () => {
+test('shows the coverage when it is known, and 0 of 0 assets not as complete', () => {
   const of = (computed: number, total: number) =>
     cumulativeCoverage({
       computed,

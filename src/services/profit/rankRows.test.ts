@@ -53,7 +53,7 @@ test.each<[string, Partial<Ranked>, Partial<RankWords>, object]>([
   expect(row(change, words)).toMatchObject(expected)
 })
 
-test('a portfolio unfolds into its assets, which say what they are worth', () => {
+test('a portfolio expands to its assets with their values', () => {
   const portfolio = { ...asset, id: 'p', name: '港股', total_amount: 900, updated_count: 1, total_count: 2 }
   const [whole] = portfolioRows([{ ...portfolio, assets: [asset, { ...asset, code: '' }] }], {
     kind: 'holding',
@@ -63,7 +63,7 @@ test('a portfolio unfolds into its assets, which say what they are worth', () =>
   expect(whole!.parts!.map(({ notes }) => notes)).toEqual([['09801 · 市值 ¥800.00'], []])
 })
 
-test('names of portfolios are hidden among the choices, too, but not the whole account', () => {
+test('masks the names of portfolios in the filter, too, except "all"', () => {
   const portfolios = [
     { id: 'all', name: '全部组合' },
     { id: 'p1', name: '养老' },
@@ -72,7 +72,7 @@ test('names of portfolios are hidden among the choices, too, but not the whole a
   expect(portfolioChoices(portfolios, () => '*')).toEqual([everything, hidden])
 })
 
-test('every ranking begins with its largest figure or its smallest, gain or loss alike', () => {
+test('each ranking begins with its largest or smallest figure, for gains and losses', () => {
   const rows = (...figures: number[]) =>
     figures.map((pnl) => ({ id: `${pnl}`, name: '', pnl, display_pnl: -pnl }))
   const lists = { profit_top: rows(500, 300, 100), loss_top: rows(-100, -50, -10) }
@@ -100,12 +100,12 @@ test.each<[Partial<TodayProfitRanking>, object]>([
   expect(todayProgress({ ...day, ...change })).toMatchObject(expected)
 })
 
-test('the title names the day of the figures', () => {
+test('the title shows the date of the figures', () => {
   expect(todayTitle({ effective_date: '2024-05-03', date: '2024-05-04' })).toBe('5月3日收益详情')
   expect(todayTitle()).toBe('收益详情')
 })
 
-test('an asset is unmaintained while it is held without a cost, or has no cumulative profit', () => {
+test('an asset needs data if it is held without a cost, or has no cumulative profit', () => {
   const item = {
     id: 'a',
     name: '甲',

@@ -54,7 +54,7 @@ const node = (name: string, more: Partial<PlanNode> = {}): PlanNode => ({
 describe('deviations', () => {
   const money = { currency: 'CNY', total: 1000, isConverted: false }
 
-  test('a gap is told by its size and its direction', () => {
+  test('show a gap with its size and direction', () => {
     expect([2.9, -2.9, 3, 8, 8.1, -8.1, 0, null].map(gapBand)).toEqual([
       ...['in-band', 'in-band', 'over', 'over', 'severe', 'severe', 'in-band', undefined],
     ])
@@ -66,18 +66,18 @@ describe('deviations', () => {
     [100, 0, '+100'],
     [0.6, 0, '0'],
     [0, 50, '-500'],
-  ])('%d with a target of %d %% is off by %s', (value, target_ratio, text) => {
+  ])('%d with a target of %d %% deviates by %s', (value, target_ratio, text) => {
     expect(differenceText(node('股票', { value, target_ratio }), money)).toBe(text)
   })
 
-  test('a target amount is whole, and a large difference stands in ten thousands', () => {
+  test('show whole target amounts, and large differences with 万', () => {
     expect(targetAmount(node('股票', { target_ratio: 33.35 }), money)).toBe(334)
     expect(differenceText(node('股票', { value: 0, target_ratio: 100 }), { ...money, total: 15_000 })).toBe(
       '-1.5万',
     )
   })
 
-  test('one amount without a twin puts the whole plan into CNY', () => {
+  test("show the whole plan in CNY if one amount isn't converted", () => {
     const plan = (display_value: number | null) =>
       ({
         total_value: 700,
@@ -89,7 +89,7 @@ describe('deviations', () => {
     expect(moneyOf(plan(null))).toEqual({ currency: 'CNY', total: 700, isConverted: false })
   })
 
-  test('the widest deviation is named with what lies above it', () => {
+  test('name the largest deviation with its parent categories', () => {
     const stocks = node('大盘', { gap: 6.5 })
     const tree = [
       node('债券', { gap: -6 }),
@@ -105,7 +105,7 @@ describe('deviations', () => {
     expect(texts).toEqual(['有了资产后可查看偏离', '设置目标后可查看偏离'])
   })
 
-  test('what nobody sorted is last in every order, and grey', () => {
+  test('list unclassified assets last in every order, and in grey', () => {
     const tree = [
       node('未分类', { value: 900, gap: null, sort_order: 0 }),
       node('A', { value: 10, gap: -9, sort_order: 2 }),
@@ -145,7 +145,7 @@ describe('the overview bar', () => {
     expect([tier.tier, getAllocationLabelText(tier, name)]).toEqual([expected, text])
   })
 
-  test('both bars share one scale, and only a category without a target leaves a gap', () => {
+  test('uses the same scale for both bars, with a gap only for categories without a target', () => {
     const widths = (nodes: PlanNode[]) => {
       const { targets, actual, untargeted } = overviewLevel(nodes)
       return [targets.map(({ width }) => width), actual.map(({ width }) => width), untargeted?.percent]
@@ -164,7 +164,7 @@ describe('the overview bar', () => {
     expect(widths([node('股票', { ratio: 0 })])).toEqual([[], [], undefined])
   })
 
-  test('a long way is told by its beginning and its end', () => {
+  test('shortens a long path to its beginning and end', () => {
     const long = '一二三四五六七八'
     expect(fitBreadcrumb(['股票', 'A股'])).toBe('股票 › A股')
     expect(fitBreadcrumb([long, long, long])).toBe(`${long} › … › ${long}`)
@@ -189,14 +189,14 @@ describe('targets', () => {
   const tree = targetTree(plan)
   const texts = textsOf(plan)
 
-  test('0 is a target and nothing is none; what lies above is their sum', () => {
+  test('distinguish 0 from no target, and sum up subcategories', () => {
     expect(targetsToSave(tree, texts)).toEqual({ 股票: 0, '股票.A股': 0 })
     const typed = { ...texts, '股票.A股': '12.3', '股票.港股': '7.7', 债券: '' }
     expect(targetsToSave(tree, typed)).toEqual({ 股票: 20, '股票.A股': 12.3, '股票.港股': 7.7 })
     expect(targetOf(tree[1]!, typed)).toBeUndefined()
   })
 
-  test('a category has a target of its own until one of its parts has one', () => {
+  test('belong to a category until one of its subcategories has one', () => {
     const cash = node('现金', {
       ratio: 30,
       target_ratio: 20,
@@ -220,7 +220,7 @@ describe('targets', () => {
     expect(fillWithShares([whole!], typed)).toMatchObject({ 现金: '30', '现金.A股': '' })
   })
 
-  test('all of them come to the whole at most, as they are shown', () => {
+  test('add up to at most 100 %, as they are shown', () => {
     const typed = (shares: string, bonds: string) => targetProblem(tree, { '股票.A股': shares, 债券: bonds })
     expect(typed('60', '40.1')).toBe('所有目标之和 100.1%，不能超过 100%')
     expect(typed('101', '')).toBe('「A股」目标不能超过 100%')
@@ -229,7 +229,7 @@ describe('targets', () => {
     expect(targetsToSave(tree, filled)).toMatchObject({ '股票.A股': 59.96, 债券: 40.08 })
   })
 
-  test('what is typed keeps one decimal', () => {
+  test('are rounded to one decimal', () => {
     expect(['12.345', '1.2.3', '5万', '.5', '8.', '2,5'].map(cleanTarget)).toEqual([
       '12.3',
       '1.2',
@@ -248,12 +248,12 @@ describe('targets', () => {
 })
 
 describe('a new plan', () => {
-  test('gets a name of its own', () => {
+  test('gets a unique name', () => {
     const names = ['我的方案', '我的方案 2']
     expect([uniquePlanName(' ', names), uniquePlanName('四等分', names)]).toEqual(['我的方案 3', '四等分'])
   })
 
-  test('is sorted by what applies to assets, and counts portfolios by what applies to them', () => {
+  test('groups by attributes of assets, and selects portfolios by theirs', () => {
     const type = (id: string, more: Partial<TagType>): TagType => ({ id, name: id, values: [], ...more })
     const types = [
       type('both', {
@@ -279,7 +279,7 @@ describe('a new plan', () => {
     expect(hierarchySignature([gone])).not.toBe(hierarchySignature([{ ...gone, name: '用途' }]))
   })
 
-  test('shows what a template is made of, the largest first and equals by their names in Chinese', () => {
+  test("lists a template's categories by share, and equal ones by Chinese name", () => {
     const targets = { 现金: 0, 债券: 20, 黄金: 20, 股票: 60 }
     expect(templateShares({ targets } as never)).toEqual([
       { name: '股票', value: 60 },

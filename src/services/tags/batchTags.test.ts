@@ -11,7 +11,7 @@ const chip = (typeId: string, valueId: string): TagChip => ({
   color: '',
 })
 
-it('says what gives way to the new tags, and sends only those', () => {
+it('names the tags that the new ones replace, and sends only those', () => {
   const holding = (id: string, value?: string): Asset => ({
     id,
     portfolio_id: 'p',
@@ -49,7 +49,7 @@ it('says what gives way to the new tags, and sends only those', () => {
   expect([...readPickedTags(JSON.stringify(picked)), ...readPickedTags('%7B')]).toEqual([['risk', '中']])
 })
 
-it('keeps what is ticked outside of the list', () => {
+it('keeps holdings selected that the filter hides', () => {
   expect(withAll(['x', 'b'], ['a', 'b'])).toEqual(['x', 'b', 'a'])
   expect(inverted(['x', 'b'], ['a', 'b', 'c'])).toEqual(['x', 'a', 'c'])
 })
@@ -60,7 +60,7 @@ it.each([
   ['甲乙丙丁戊', '未选择', ''],
   ['甲乙丙丁戊', '乙、丁', '丁乙'],
   ['甲乙丙丁戊', '甲、丙 等 3 个', '戊丙甲'],
-])('names the scope of %s as %s', (all, label, scope = '') => {
+])('describes the filter of %s as %s', (all, label, scope = '') => {
   const portfolios = [...all].map((name) => ({ id: name, name }))
   expect(scopeLabel(portfolios, new Set(scope))).toBe(label)
 })

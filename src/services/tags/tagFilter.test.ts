@@ -6,7 +6,7 @@ import { filterQuestion, foundLine, readConditions, toggleCondition } from './ta
 const offered = [{ id: 'risk', name: '风险', tags: [{ id: '1', name: '50%+' }] }]
 const condition = { tag_type_id: 'risk', tag_value_id: '1', tag_name: '50%+' }
 
-it('takes conditions from an address by id or by name, and drops what is no longer there', () => {
+it('reads conditions from a URL by id or name, and omits deleted tags', () => {
   expectConsole('解析标签参数失败')
   const read = (asked: object[]) => readConditions(JSON.stringify(asked), offered)
   expect(read([condition])).toEqual([condition])
@@ -17,7 +17,7 @@ it('takes conditions from an address by id or by name, and drops what is no long
   expect(toggleCondition([condition], { ...condition })).toEqual([])
 })
 
-it('asks by a word or by tags, never by both', () => {
+it('searches by text or by tags, never by both', () => {
   expect(filterQuestion('', [], 'or')).toBeUndefined()
   expect(filterQuestion('债', [condition], 'or')).toMatchObject({ keyword: '债', tags: [], relation: 'and' })
   const tags = [{ tag_type_id: 'risk', tag_value_id: '1' }]

@@ -12,7 +12,7 @@ import {
 
 const type = (id: string, fields: Partial<TagType> = {}): TagType => ({ id, name: id, values: [], ...fields })
 
-it('lists the user’s own types by their order, for what is asked', () => {
+it("lists the user's tag types in their order for the chosen purpose", () => {
   const types = [
     type('last', { create_time: '2026-01-01T00:00:00Z' }),
     type('newer last', { create_time: '2026-02-01T00:00:00Z' }),
@@ -27,7 +27,7 @@ it('lists the user’s own types by their order, for what is asked', () => {
   expect(types.map(scopeText)).toEqual(['全部', '全部', '资产', '组合, 图表', '全部'])
 })
 
-it('keeps what a type applies to beyond the form, and wants a name and a place', () => {
+it("keeps the scopes that the form doesn't show, and requires a name and a scope", () => {
   const saved = (scope: string[]) => tagTypePayload(editTagTypeForm(type('a', { scope }))).scope
   expect([saved(['asset', 'chart']), saved([])]).toEqual([
     ['asset', 'chart'],

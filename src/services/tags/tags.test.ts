@@ -12,7 +12,7 @@ const type = (id: string, fields: Partial<TagType> = {}): TagType => ({
   ...fields,
 })
 
-it('offers the types that fit, however their scope is written', () => {
+it('offers the matching tag types, in whatever format their scope is stored', () => {
   const types = [
     type('list', { scope: ['portfolio', 'asset'] }),
     type('text', { scope: '["portfolio"]' }),
@@ -27,7 +27,7 @@ it('offers the types that fit, however their scope is written', () => {
   expect(offered('asset')).toEqual(['list', 'word', 'everywhere', 'empty'])
 })
 
-it('sends back what the sheet never showed, but for system tags, which the backend keeps', () => {
+it("sends back tags that the sheet doesn't show, except system tags, which the backend keeps", () => {
   const types = [type('risk'), type('kind', { is_system: true })]
   const carried = [{ id: 'old1', tag_id: 'old', value: '旧' }]
   const selection = selectionOfValues(['risk1', 'risk1', 'kind2', 'old1'], types, carried)

@@ -11,7 +11,7 @@ import {
   type BuyEntryMode,
 } from './buyEntryMode'
 
-test('the way of entering a buy is remembered, and anything else counts as shares', () => {
+test('remembers how purchases are entered; invalid values mean by quantity', () => {
   setBuyEntryMode('amount')
   setBuyEntryMode('other' as BuyEntryMode)
   expect(getBuyEntryMode()).toBe('amount')
@@ -19,7 +19,7 @@ test('the way of entering a buy is remembered, and anything else counts as share
   expect(getBuyEntryMode()).toBe('shares')
 })
 
-test('amount and quantity follow from one another', () => {
+test('calculates amount and quantity from each other', () => {
   expect(calcBuyAmount({ quantity: 100, price: 1.5, fee: 5 })).toBe(155)
   expect(calcBuyAmount({ quantity: '100', price: '1.005' })).toBe(100.5)
   expect(calcBuyAmount({ quantity: '1,000', price: 1 })).toBeNull()
@@ -39,7 +39,7 @@ test.each([
   expect(calcFeeRatePercent({ fee, net })).toBe(rate),
 )
 
-test('a rate is rounded only when it is one', () => {
+test('rounds only valid rates', () => {
   expect([roundRate2(0.156), roundRate2('0.5025'), roundRate2(-1), roundRate2('abc')]).toEqual([
     0.16,
     0.5,

@@ -20,7 +20,7 @@ const form = (change: Partial<CustomTradeForm> = {}): CustomTradeForm => ({
   ...change,
 })
 
-test('money in arrives less its fee, money out leaves whole', () => {
+test('deducts the fee from a deposit, but not from a withdrawal', () => {
   const preview = { date: '2026-03-02', original_amount: 100, original_fee: 5 }
   expect(customPreviewRows('buy', deposit, preview, '$').total.text).toBe('$500.00 → $595.00')
   const out = customPreviewRows('sell', deposit, preview, '$')
@@ -28,7 +28,7 @@ test('money in arrives less its fee, money out leaves whole', () => {
   expect(out.trade.map((row) => row.label)).toEqual(['类型', '日期', '转出金额', '手续费'])
 })
 
-test('a correction tells its new value, from the remark or from the change', () => {
+test('a correction shows its new value, from the remark or the difference', () => {
   const corrected = customPreviewRows(
     'adjustment',
     deposit,
@@ -42,7 +42,7 @@ test('a correction tells its new value, from the remark or from the change', () 
   expect(currentValueOf({ original_amount: 0, amount: 36 })).toBe(36)
 })
 
-test('profits are stored with their sign, and only when they were typed', () => {
+test('sends profits with their sign, and only if they were typed', () => {
   expect(profitPatch(form())).toBeUndefined()
   expect(profitPatch(form({ holdingPnl: '120', holdingLoss: true }))).toEqual({
     manual_holding_pnl_original: -120,

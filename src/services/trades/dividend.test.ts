@@ -10,7 +10,7 @@ const dividend = (change: Partial<TypedDividend> = {}): TypedDividend => ({
   ...change,
 })
 
-test('a cash dividend is its total, or what its units bring', () => {
+test('a cash dividend is the typed total, or the amount per unit times quantity', () => {
   const figures = (typed: Partial<TypedDividend>) =>
     dividendFigures(dividend(typed), 'cash', { price: '1', rate: 1 })
   expect(figures({ total: '35' })).toEqual({ amount: '35', quantity: '' })

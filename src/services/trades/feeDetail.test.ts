@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildFeeDetail, noFeeDetail } from './feeDetail'
 
-test('only amounts other than 0 make a breakdown, in the order of typing', () => {
+test('only includes items other than 0, in the order in which they were typed', () => {
   const amounts = new Map([
     ['stamp', '3.5'],
     ['levy', '0'],

@@ -7,7 +7,7 @@ const items = [
   { key: 'other', label: '其他费', optional: true },
 ]
 
-test('a setting of any form reads as clean preferences', () => {
+test('reads valid preferences from any stored value', () => {
   expect(readFeeItemPrefs(undefined, 'hk_connect')).toEqual(noFeeItemPrefs)
   const setting = { hk_connect: { hidden: ['a', 3, null], enabled: 'x', labels: { a: '甲', b: 1 } } }
   expect(readFeeItemPrefs(setting, 'hk_connect')).toEqual({
@@ -18,7 +18,7 @@ test('a setting of any form reads as clean preferences', () => {
   })
 })
 
-test('what the user arranges comes back the same', () => {
+test("reads back the user's arrangement unchanged", () => {
   const rows = buildFeeItemList(items, noFeeItemPrefs)
   expect(rows.map((row) => row.visible)).toEqual([true, true, false])
   const [commission, stamp, other] = rows as [(typeof rows)[0], (typeof rows)[0], (typeof rows)[0]]

@@ -17,7 +17,7 @@ test.each([
   [1000, '', 0, 0],
   [1000, undefined, null, null],
   [1000, -1, null, null],
-])('%s at %s%% holds the fee %s, or carries %s on top', (amount, rate, inside, onTop) => {
+])('%s at %s%% includes a fee of %s, or has %s added', (amount, rate, inside, onTop) => {
   expect(calcFeeFromInclusiveAmount(amount, rate)).toBe(inside)
   expect(calcFeeFromAmount(amount, rate)).toBe(onTop)
 })
@@ -39,9 +39,9 @@ test.each([
   [0.00001, '0'],
   ['abc', ''],
   [null, ''],
-])('the rate %s reads "%s"', (rate, text) => expect(formatRateValue(rate)).toBe(text))
+])('shows the rate %s as "%s"', (rate, text) => expect(formatRateValue(rate)).toBe(text))
 
-test('only a catalogue fund off the exchange counts, in either way of writing', () => {
+test('recognises unlisted catalogue funds in both formats', () => {
   const fund = { type: 'fund', system_asset_id: 's1', is_custom: false, is_exchange_traded: false }
   expect(isOffExchangeFund(fund)).toBe(true)
   expect(isOffExchangeFund({ type: 'fund', systemAssetId: 's1' })).toBe(true)

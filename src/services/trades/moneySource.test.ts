@@ -6,7 +6,7 @@ import { proposedSource, sourceIds, storedSource } from './moneySource'
 const account = { id: 'purse', currency: 'CNY', enabled: true, balance: 3000 }
 const cash = { kind: 'cash', id: 'purse' }
 
-test('the holding’s own default is proposed, else the cash account where it is linked by itself', () => {
+test("suggests the holding's own default, or else an automatically linked cash account", () => {
   const unset = { kind: 'unset' }
   const auto: CashSettings = { link_mode: 'auto', excluded_asset_ids: [] }
   const cases: [Partial<Asset>, CashAccount | null, CashSettings | undefined, object, CashLinkMode?][] = [
@@ -30,7 +30,7 @@ test('the holding’s own default is proposed, else the cash account where it is
   expect(proposedSource({}, account, auto, undefined, true)).toEqual(cash)
 })
 
-test('a write names one source at most, and reads it back', () => {
+test('sends at most one payment account, and reads it back', () => {
   expect(sourceIds({ kind: 'unset' })).toEqual({})
   expect(sourceIds({ kind: 'none' })).toEqual({})
   expect(sourceIds({ kind: 'asset', id: 'b' })).toEqual({ linked_asset_id: 'b' })

@@ -25,7 +25,7 @@ const buy: PendingTransaction = {
 const sell: PendingTransaction = { ...buy, direction: 'sell', amount: null, quantity: 100, fee: null }
 const form: Completion = { price: '1.25', quantity: '798.8000', amount: '1000.00', fee: '1.50', remark: '' }
 
-test('an order tells what is known of it, and what comes later', () => {
+test('an order shows what is known, and what is still missing', () => {
   const textOf = (order: PendingTransaction, price = '') =>
     pendingView(order, price).map(({ label, text }) => `${label} ${text}`)
   expect(textOf(buy, '1.25')).toEqual([
@@ -38,13 +38,13 @@ test('an order tells what is known of it, and what comes later', () => {
   ])
 })
 
-test('its own figures and the name of another holding can be hidden', () => {
+test("masks the order's figures and the name of another holding", () => {
   const rows = pendingView({ ...buy, linked_asset_id: 'cash', linked_asset_name: '零钱' }, '1.25')
   const labels = (kind: 'isOwn' | 'isName') => rows.filter((row) => row[kind]).map(({ label }) => label)
   expect([labels('isOwn'), labels('isName')]).toEqual([['净值', '申购金额', '手续费'], ['资金账户']])
 })
 
-test('the amount of a buy and the units of a sell are what was ordered', () => {
+test('keeps the ordered amount of a purchase and quantity of a sale', () => {
   expect(orderedTrade(buy, '1.25')).toEqual({
     price: '1.25',
     leading: 'amount',
@@ -54,7 +54,7 @@ test('the amount of a buy and the units of a sell are what was ordered', () => {
   expect(orderedTrade(sell, '')).toEqual({ price: '', leading: 'quantity', size: '100.0000' })
 })
 
-test('it is completed once price, units and fee are known, and otherwise says what is missing', () => {
+test('can be completed once price, quantity and fee are known, and otherwise says what is missing', () => {
   expect(canComplete({ nav_ready: false }, form)).toBe(true)
   expect(canComplete({ nav_ready: false }, { ...form, fee: '' })).toBe(false)
   expect(missingFigures(buy, form)).toBe('')
@@ -64,7 +64,7 @@ test('it is completed once price, units and fee are known, and otherwise says wh
   expect(missingFigures(sell, { ...form, quantity: '' })).toBe('请填写份额')
 })
 
-test('texts are sent as typed, and a money source only when it was touched', () => {
+test('sends texts as typed, and the payment account only if it was changed', () => {
   const typed = { price: '1.25', quantity: '798.8000', fee: '1.50', remark: '' }
   expect(toPendingChange(buy, form)).toEqual({ ...typed, amount: '1000.00' })
   expect(toPendingChange(sell, { ...form, fee: '' })).toEqual({
@@ -79,7 +79,7 @@ test('texts are sent as typed, and a money source only when it was touched', () 
   })
 })
 
-test('the transaction that comes of it costs what was ordered', () => {
+test('the resulting transaction costs what was ordered', () => {
   const dollars = { original_currency: 'USD', exchange_rate: 7.1 }
   expect(completedTrade({ ...buy, ...dollars }, { ...form, quantity: '798.7900' })).toMatchObject({
     original_amount: 1000,

@@ -46,7 +46,7 @@ test.each<[Partial<PendingTransactionRecord>, string]>([
   expect([state, amount, ...details].join(' ')).toBe(text)
 })
 
-test('each portfolio is offered once', () => {
+test('offers each portfolio once', () => {
   const entries = [
     { portfolio_id: 'p', portfolio_name: '养老' },
     { portfolio_id: 'q' },
@@ -56,7 +56,7 @@ test('each portfolio is offered once', () => {
   expect(portfolioChoices(entries).map(({ label }) => label)).toEqual(['全部', '养老', '未命名组合'])
 })
 
-test('days count since a time of the server', () => {
+test('counts days since a time from the backend', () => {
   const now = Date.parse('2026-03-05T10:00:00+08:00')
   expect(
     ['2026-03-02T12:00:00', '2026-03-06T12:00:00', undefined].map((time) => daysSince(time, now)),

@@ -18,7 +18,7 @@ const form = (change: Partial<PendingForm> = {}): PendingForm => ({
   ...change,
 })
 
-test('an entry carries only what was given', () => {
+test('only sends fields with a value', () => {
   const common = { asset_id: 'a1', portfolio_id: 'p1', nav_date: '2026-03-02' }
   expect(toPendingPayload(form())).toEqual({ ...common, direction: 'buy', amount: '1000' })
   expect(

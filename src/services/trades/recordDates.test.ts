@@ -23,13 +23,13 @@ test.each<[string, Asset, string, string, string[], string]>([
   expect(await defaultRecordDate({ asset, type, today, recentNavDates, checkTradingDay })).toBe(expected)
 })
 
-test('without an answer it begins with today', async () => {
+test('starts with today if the request fails', async () => {
   const question = { asset: share, type: 'buy', today: '2026-03-10', recentNavDates: [] }
   const checkTradingDay = () => Promise.reject(new Error('offline'))
   expect(await defaultRecordDate({ ...question, checkTradingDay })).toBe('2026-03-10')
 })
 
-test('chips offer today unless its value is out already', () => {
+test('offers today unless its price is already known', () => {
   expect(navDateChips(['2026-03-09'], '2026-03-10').map((chip) => chip.label)).toEqual(['今日', '03-09'])
   expect(navDateChips(['2026-03-10'], '2026-03-10').map((chip) => chip.label)).toEqual(['03-10'])
   expect(weekdayOf('2026-03-06')).toBe('周五')

@@ -100,7 +100,7 @@ test.each<[string, Partial<RecordForm>, string]>([
 })
 
 const reinvest = { type: 'dividend', dividendType: 'reinvest' } as const
-test('a preview needs what its kind of record needs', () => {
+test('a preview needs the required fields of its type', () => {
   expect(canPreview(form({ originalAmount: '1' }))).toBe(false)
   expect(canPreview(form({ originalAmount: '1', quantity: '1' }))).toBe(true)
   expect(canPreview(form({ asset: hkShare, price: '5', quantity: '1', hkTradeAmount: '5' }))).toBe(true)
@@ -134,7 +134,7 @@ test.each<[string, Partial<RecordForm>, number]>([
   expect(oversold(form({ type: 'sell', ...change }))).toBeCloseTo(excess, 6),
 )
 
-test('a Hong Kong Connect trade counts in CNY everywhere', () => {
+test('a Hong Kong Connect transaction is always in CNY', () => {
   const buy = form({
     asset: hkShare,
     price: '5.2',
@@ -162,7 +162,7 @@ test('a Hong Kong Connect trade counts in CNY everywhere', () => {
   })
 })
 
-test('a sell brings its amount less the fee, a dividend what arrived', () => {
+test('a sale brings its amount minus the fee, a dividend the received amount', () => {
   expect(movedMoney(form({ type: 'sell', originalAmount: '100', fee: '1.5' }))).toBe(98.5)
   expect(movedMoney(form({ type: 'dividend', originalAmount: '100', dividendActualAmount: '90.00' }))).toBe(
     90,
@@ -181,7 +181,7 @@ test.each<[Partial<RecordForm>, string | undefined]>([
   expect(dividendTaxProblem(form({ type: 'dividend', originalAmount: '100', ...change }))).toBe(problem),
 )
 
-test('an earlier day offers what was held then and is still there', () => {
+test('for an earlier date offers what was held then and still is', () => {
   const entry = (date: string, type: string, quantity: number, sub_type?: string): Transaction => ({
     id: date,
     asset_id: 'a1',

@@ -29,7 +29,7 @@ test.each<[Partial<SimpleForm>, number | undefined, string, object]>([
   expect(toBackfillItem(changed)).toMatchObject(item)
 })
 
-test('the sheet begins with what is known, in the own currency', () => {
+test("the form starts with the known values, in the asset's currency", () => {
   const entry = { id: 't', asset_id: 'a', portfolio_id: 'p', type: 'sell', date: '2026-03-02T00:00:00' }
   const known = { amount: 700, original_amount: 100, original_fee: 1.5 }
   expect(simpleFormOf({ ...entry, ...known })).toMatchObject({

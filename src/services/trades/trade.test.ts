@@ -47,7 +47,7 @@ test.each<[string, TypedTrade, TradeBasis & { fee: string }, object]>([
   expect(sizeOf(trade, given)).toEqual({ [trade.leading]: trade.size, ...expected })
 })
 
-test('the default fee follows the side that was typed', () => {
+test('the default fee depends on whether amount or quantity was typed', () => {
   expect(automaticFee(typed('amount', '10000'), basis(''))).toBe('14.98')
   expect(automaticFee(typed('quantity', '1000'), basis('1.5'))).toBe('2.25')
   expect(automaticFee(typed('quantity', ''), basis('1.5'))).toBeUndefined()

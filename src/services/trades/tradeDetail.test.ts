@@ -76,7 +76,7 @@ test.each<[string, Partial<TransactionDetail>, string[]]>([
   expect(textOf(detailRows({ ...buy, ...change }))).toEqual(rows)
 })
 
-test('a baseline stands in the own currency, its unit cost with four decimals', () => {
+test("shows a baseline in the asset's currency, and its cost per unit with four decimals", () => {
   const cost_price = {
     original_cost_price_at_anchor: 5.1234,
     quantity_at_anchor: 100,
@@ -96,14 +96,14 @@ test('a baseline stands in the own currency, its unit cost with four decimals', 
   ])
 })
 
-test('every figure can be hidden, the price of a unit among them', () => {
+test('masks all figures, including the price per unit', () => {
   const open = [detailRows, baselineRows].flatMap((rowsOf) =>
     rowsOf({ ...buy, original_price: 5, remark: '加仓' }).filter(({ isOwn }) => !isOwn),
   )
   expect(new Set(open.map(({ label }) => label))).toEqual(new Set(['归属日 · 净值日', '备注']))
 })
 
-test('what goes with a transaction is named before it is deleted', () => {
+test('names everything that is deleted with a transaction', () => {
   const cash = cashFlowText({ direction: 'out', amount: 500.5, currency: 'CNY' } as CashEntry)
   expect(deletionWarning(buy)?.content).not.toContain('现金')
   expect(deletionWarning(buy, cash)?.content).toContain('现金流水（流出 ¥500.50）')

@@ -32,7 +32,7 @@ test.each<[string, Partial<TradeEdit>, object]>([
   expect(toChange({ ...edit, ...change }, 0.8)).toMatchObject(expected)
 })
 
-test('a correction of units changes its day and remark alone', () => {
+test('only the date and remark of a corrected quantity can be changed', () => {
   const change = toChange({ ...edit, type: 'adjustment', remark: '拆分' }, 1)
   expect(change).toEqual({ date: '2026-03-02T00:00:00', remark: '拆分' })
   expect(toChange({ ...edit, date: '2026-03-02T15:00:00' }, 1).date).toBe('2026-03-02T15:00:00')
@@ -76,7 +76,7 @@ const stored: Transaction = {
   is_hk_connect: true,
 }
 
-test('the form begins with what is in the books', () => {
+test('the form starts with the stored values', () => {
   expect(storedTrade(stored)).toMatchObject({ note: { trade: '480.00', fee: '12.00' }, price: '6.0000' })
   const own = { ...stored, is_hk_connect: false, original_price: 6.123456 }
   expect(storedTrade(own)).toMatchObject({
@@ -87,13 +87,13 @@ test('the form begins with what is in the books', () => {
   expect(storedTrade(own, true)).toMatchObject({ leading: 'amount', size: '615.00' })
 })
 
-test('a sale is held against what there was without it', () => {
+test('compares a sale with the quantity without it', () => {
   const sale = { ...stored, type: 'sell', quantity: 50, asset_info: { quantity: 50 } } as TransactionDetail
   expect([oversoldBy(sale, '60').excess, oversoldBy(sale, '150').excess]).toEqual([0, 50])
   expect(oversoldBy({ ...sale, type: 'buy' }, '150').excess).toBe(0)
 })
 
-test('reinvested units that don’t make up the total are pointed out', () => {
+test("reports reinvested units that don't match the total", () => {
   const reinvested = { ...edit, amount: '100', price: '1.25' }
   expect(reinvestMismatch({ ...reinvested, quantity: '79' }, 1)).toMatch(
     /80\.0000 份，当前填写 79 份.*少于.* 1\.25/,

@@ -13,7 +13,7 @@ const trade = (date: string, change: Partial<Transaction> = {}): Transaction => 
   ...change,
 })
 
-test('rows keep their order, and those of one day that arrive apart join it', () => {
+test('keeps the order of rows, and merges those of one day that arrive separately', () => {
   const entries = [
     trade('2026-03-02', { id: 'one' }),
     trade('2025-12-31'),
@@ -42,7 +42,7 @@ test('rows keep their order, and those of one day that arrive apart join it', ()
   ])
 })
 
-test('totals count what is booked, in one currency', () => {
+test('totals include saved transactions in one currency', () => {
   const dollars = { original_currency: 'USD', exchange_rate: 7 }
   const totals = tradeTotals(
     [
@@ -63,7 +63,7 @@ test('totals count what is booked, in one currency', () => {
   expect([9999.99, 10_000].map((amount) => totalText(amount, '¥'))).toEqual(['¥9999.99', '¥1.00万'])
 })
 
-test('twenty rows in either list make years and months worth their room', () => {
+test('groups by year and month from twenty rows', () => {
   expect([densityOf('auto', [19, 19]), densityOf('auto', [3, 20])]).toEqual(['compact', 'standard'])
   expect(densityOf('compact', [200])).toBe('compact')
 })

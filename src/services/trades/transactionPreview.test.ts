@@ -19,7 +19,7 @@ const input = (change: Partial<PreviewInput> = {}): PreviewInput => ({
 const texts = (rows: { label: string; text: string; note?: string }[]) =>
   Object.fromEntries(rows.map((row) => [row.label, [row.text, row.note].filter(Boolean).join(' ')]))
 
-test('an amount stands behind its own symbol', () => {
+test('shows an amount with its own currency symbol', () => {
   expect(texts(tradeRows(input()))).toEqual({
     类型: '买入',
     日期: '2026-03-02',
@@ -31,7 +31,7 @@ test('an amount stands behind its own symbol', () => {
   expect(texts(tradeRows(input({ preview: {} })))).toEqual({ 类型: '买入', 日期: '' })
 })
 
-test('funding and a corrected value are told where they belong', () => {
+test('shows payment account and corrected value where they belong', () => {
   const correction = input({
     type: 'adjustment',
     asset: { is_custom: true },
@@ -48,7 +48,7 @@ test('funding and a corrected value are told where they belong', () => {
   })
 })
 
-test('the holding is shown before and after, and only with a price in money', () => {
+test('shows the holding before and after, and only with a price in money', () => {
   const preview = {
     before_qty: 100,
     after_qty: 87.5,
@@ -69,7 +69,7 @@ test('the holding is shown before and after, and only with a price in money', ()
   })
 })
 
-test('profits say how far they can be relied on', () => {
+test('says how reliable profits are', () => {
   const profit = (preview: PreviewInput['preview']) => profitRows(input({ preview })).at(-1)
   expect(profit({ cost_status: 'need_calibration', position_pnl: 5 })).toMatchObject({ text: '--（待校准）' })
   expect(profit({ position_pnl: 0 })).toMatchObject({ text: '+0.00', tone: 'neutral' })
@@ -77,7 +77,7 @@ test('profits say how far they can be relied on', () => {
   expect(profit({})).toMatchObject({ text: '--' })
 })
 
-test('a warning offers to calibrate unless the holding is anchored', () => {
+test('a warning offers to calibrate, unless the position is locked', () => {
   expect(previewWarning(input())).toBeUndefined()
   const calibrate = input({ needCalibration: true })
   expect(previewWarning(calibrate)).toMatchObject({

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { changeText, emptyValuation, latestChange, toNewValuation, valuationProblem } from './valuations'
 
-it('tells a rise and a fall with their signs, and hides the rate with the amount', () => {
+it('shows changes with their sign, and masks the rate with the amount', () => {
   const cases: [change: number | null, rate: number | null, short: string, long: string][] = [
     [500, 3.2, '+3.2%', '较上次 +3.2% (+500.00)'],
     [-1234.5, -3.2, '-3.2%', '较上次 -3.2% (-1,234.50)'],
@@ -19,7 +19,7 @@ it('tells a rise and a fall with their signs, and hides the rate with the amount
   })
 })
 
-it('takes zero for a value, and nothing else that is none', () => {
+it('accepts 0 as a value, but no invalid text', () => {
   const form = { ...emptyValuation(), name: ' 鸿大城 ', remark: ' ' }
   const problems = ['0', '12.5', '', '-1', '5万', '1,200'].map(
     (value) => valuationProblem({ ...form, value }, true)?.text,

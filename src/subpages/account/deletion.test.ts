@@ -15,7 +15,7 @@ beforeEach(async () => {
 })
 afterEach(closeApp)
 
-test('a deletion whose answer was lost is one all the same, and leaves nothing of the user', async () => {
+test("treats a deletion whose response was lost as successful, and removes the user's data", async () => {
   const { id, phone = '' } = useUserStore().userInfo!
   writeItem(`home_tools_config::${id}`, {})
   writeItem('home_tools_config::another', {})

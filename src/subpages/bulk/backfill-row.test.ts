@@ -7,7 +7,7 @@ import { emptyRow, type BackfillRow } from '@/services/bulk/backfill'
 import { useUserStore } from '@/stores/user'
 import BackfillRowFields from './backfill-row.vue'
 
-test('each of two days with one price has it, also for who comes back to it', async () => {
+test('uses the price of each date, even if two are equal, also after returning to a date', async () => {
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   setTransport(async () => Response.json({ has_price: true, original_price: 1.5 }))

@@ -8,7 +8,7 @@ const open = () => {
   return { list: scope.run(() => useBackfillRows('fund'))!, leave: () => scope.stop() }
 }
 
-test('rows wait for whoever comes back, but not those that were being saved when the page was left', async () => {
+test('restores unsaved rows, but not those that were being saved when the page was left', async () => {
   setActivePinia(createPinia())
   const { list, leave } = open()
   const [row] = list.rows.value

@@ -27,7 +27,7 @@ async function open() {
 }
 const balance = () => page.get('.hero-figure').text()
 
-test('a month of more than two hundred entries shows them all, and can be tried again', async () => {
+test('shows all entries of a month with more than two hundred, with a retry', async () => {
   await Promise.all(Array.from({ length: 201 }, () => deposit(1)))
   network.fault = (path) => (path.endsWith('/entries') ? 'lost' : undefined)
   await open()
@@ -38,14 +38,14 @@ test('a month of more than two hundred entries shows them all, and can be tried 
   expect([page.findAll('.entry-row').length, balance()]).toEqual([201, '201.00'])
 }, 30_000)
 
-test('entries that cannot be read are not "none yet"', async () => {
+test("doesn't show entries that couldn't be loaded as empty", async () => {
   network.fault = (path) => (path.endsWith('/months') ? 'lost' : undefined)
   await open()
   expect(page.text()).toContain('加载失败')
   expect(page.text()).not.toContain('还没有流水')
 })
 
-test('a deposit whose answer was lost is booked once, and a second one like it as another', async () => {
+test('saves a deposit whose response was lost once, and a second equal one as another', async () => {
   await open()
   for (const total of ['100.00', '200.00']) {
     await page.get('.actions button').trigger('click')
@@ -64,7 +64,7 @@ test('a deposit whose answer was lost is booked once, and a second one like it a
   }
 })
 
-test('settings that were not read cannot be changed', async () => {
+test("settings can't be changed before they are loaded", async () => {
   await call(updateCashSettings, { body: { link_mode: 'auto', excluded_asset_ids: ['a'] } })
   network.fault = (path) => (path === '/cash/settings' ? 'lost' : undefined)
   page = await openPage('subpages/cash/settings', Settings)

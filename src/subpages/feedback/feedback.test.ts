@@ -5,7 +5,7 @@ import { openPage, press } from '../../../tests/openPage'
 import { closeApp, deliverResponses, network, openApp, settle } from '../../../tests/signedInApp'
 import FeedbackDetail from './feedback-detail/feedback-detail.vue'
 
-test('a reply leaves its field once it is sent; what was typed on meanwhile stays', async () => {
+test('clears the field after a reply was sent, but keeps what was typed meanwhile', async () => {
   await openApp('2026-12-23')
   await call(sendFeedback, { body: { type: 'bug', content: '曲线少了一天' } })
   const [{ id } = { id: '' }] = await call(getFeedbackList, {})

@@ -42,7 +42,7 @@ const members = async () => {
 const elsewhere = (path: string, data: object) =>
   request({ url: `/goal-accounts/${id}${path}`, method: 'PUT', data })
 
-test('what another phone adds to a goal stays, however late this one learns of it', async () => {
+test('keeps what another device adds to a goal before this one refetches it', async () => {
   await call(linkGoal, { id, body: { links: linksOf('存折', '金条') } })
   page = await openPage(`subpages/goal-account/select-assets?goalId=${id}`, SelectAssets)
   await settle(1000)
@@ -57,7 +57,7 @@ test('what another phone adds to a goal stays, however late this one learns of i
   expect(await members()).toEqual(['金条', '邮票', '债券'])
 })
 
-test('what another phone adds while this one is saving stays, too', async () => {
+test('keeps what another device adds while this one is saving', async () => {
   page = await openPage(`subpages/goal-account/select-assets?goalId=${id}`, SelectAssets)
   await settle(1000)
   await press('邮票')
@@ -75,7 +75,7 @@ test('what another phone adds while this one is saving stays, too', async () => 
   expect(await members()).toEqual(['金条', '邮票', '债券'])
 })
 
-test('a goal that is renamed here keeps the target that was set elsewhere', async () => {
+test('renaming a goal keeps the target that another device has set', async () => {
   page = await openPage(`subpages/goal-account/edit?id=${id}`, Edit)
   await settle(1000)
   await page.get('input').setValue('养老')

@@ -4,7 +4,7 @@ import { ownArticles } from '@/services/help/articles'
 import { helpArticlePath } from '@/services/help/helpUrl'
 import { topics } from './topics'
 
-test('each link to help finds a topic of its own', () => {
+test('each help link opens its own topic', () => {
   const keys = [
     ...['QUICK_START', 'PORTFOLIO_CREATE', 'PROFIT_INTRODUCTION', 'PROFIT_SPLIT', 'PROFIT_FX_PNL'],
     ...['ANALYSIS_TAG', 'ANALYSIS_CUSTOM', 'ANALYSIS_PROFIT', 'ANALYSIS_ALLOCATION', 'ANALYSIS_DIVIDEND'],
@@ -15,7 +15,7 @@ test('each link to help finds a topic of its own', () => {
   expect(names.filter((name) => !topics[name])).toEqual([])
 })
 
-test('what the home tab recommends exists, and each topic leads to a page of the app', () => {
+test('the topics on the home tab exist, and each topic links to a page of the app', () => {
   const titles = ownArticles.map(({ path }) => topics[path.split('/').at(-1)!]?.title)
   expect(titles).toEqual(ownArticles.map(({ title }) => title))
   const pages = pageTable.flatMap(([folder, rows]) => rows.map(([path]) => `/${folder}/${path}`))

@@ -37,7 +37,7 @@ test.each([
   ['a script', 'url=javascript:alert(1)&title=x', undefined, 'x'],
   ['data', 'url=data:text/html,x', undefined, '网页'],
   ['no address', '', undefined, '网页'],
-])('the in-app web page: %s', async (_, query, address, name) => {
+])('shows a web page in the app: %s', async (_, query, address, name) => {
   page = await openPage(`subpages/common/webview/webview?${query}`, Webview, outside)
   expect(title()).toBe(name)
   expect(frame().exists() ? frame().attributes('src') : undefined).toBe(address)
@@ -48,7 +48,7 @@ test.each([
   expect(page.text().includes('网页由 a.example 提供')).toBe(Boolean(address))
 })
 
-test('a page that can’t be reached says so and can be tried again', async () => {
+test("offers a retry for a page that can't be loaded", async () => {
   reachable = false
   page = await openPage('subpages/common/webview/webview?url=https://a.example', Webview, outside)
   await flushPromises()
@@ -63,7 +63,7 @@ test.each([
   ['user_agreement', 'user-agreement'],
   ['privacy_policy', 'privacy-policy'],
   ['toString', undefined],
-])('the document "%s"', async (type, file) => {
+])('shows the document "%s"', async (type, file) => {
   page = await openPage(`subpages/common/document/document?type=${type}`, Document, outside)
   expect(title()).toBe('文档')
   expect(frame().exists()).toBe(file !== undefined)

@@ -15,7 +15,7 @@ const fund = { id: 'a-980101', name: '指数联接', code: '980101', type: 'fund
 test.each([
   ['the same asset twice', [share, share], { system_asset_id: 'hk-09801', market_value: 1320 }],
   ['another one', [share, fund], { system_asset_id: 'a-980101', market_value: 1200 }],
-])('who picks %s before the exchange rate is there gets the last one, once', async (_, picked, matched) => {
+])('choosing %s before the exchange rate has loaded applies the last choice once', async (_, picked, matched) => {
   expectConsole('[Pages]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })

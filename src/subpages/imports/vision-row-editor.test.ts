@@ -26,7 +26,7 @@ async function type(text: string, place = 0) {
   await nextTick()
 }
 
-test('a figure is read as it stands, or refused', async () => {
+test('reads a typed number unchanged, or refuses it', async () => {
   const editor = await open()
   const save = async (quantity: string) => {
     await type(quantity)
@@ -45,7 +45,7 @@ test('a figure is read as it stands, or refused', async () => {
 test.each([
   ['CNY', '9.5'],
   ['HKD', '8.512'],
-])('what is typed stays when figures in %s arrive, an amount in its own currency', async (currency, cost) => {
+])('keeps typed values when figures in %s arrive, except for amounts in another currency', async (currency, cost) => {
   const editor = await open()
   await type('456.5')
   await type('9.5', 1)

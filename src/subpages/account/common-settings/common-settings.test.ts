@@ -52,7 +52,7 @@ const choose = async (row: string, option: string) => {
 }
 const sheetIsOpen = () => document.querySelector('.sheet') !== null
 
-test('a new summary currency is in force at once', async () => {
+test('applies a new display currency at once', async () => {
   expect(page.text()).toContain('港币 (HK$)')
   await choose('汇总币种', '港币 (HK$)')
   expect(sheetIsOpen()).toBe(false)
@@ -62,7 +62,7 @@ test('a new summary currency is in force at once', async () => {
   expect([useUserStore().mainCurrency, sheetIsOpen()]).toEqual(['USD', false])
 })
 
-test('what the server refuses goes back to what it was', async () => {
+test('undoes a change that the backend refuses', async () => {
   await badDays('fail 400 /settings/')
   await choose('汇总币种', '美元 ($)')
   expect(openLayers.toast?.title).toBe('服务暂时不可用，请稍后重试')
@@ -73,13 +73,13 @@ test('what the server refuses goes back to what it was', async () => {
   expect([page.text().includes('红涨绿跌'), sheetIsOpen()]).toEqual([true, true])
 })
 
-test('the appearance changes at once and needs no server', async () => {
+test('changes the theme at once, without the backend', async () => {
   const before = await stored()
   await choose('外观', '深色')
   expect([useThemeStore().dataTheme, sheetIsOpen(), await stored()]).toEqual(['dark', false, before])
 })
 
-test('a currency that can’t be read stays as it was, also when no other is taken', async () => {
+test("keeps the currency if it can't be loaded, also if another one is refused", async () => {
   page.unmount()
   await badDays('fail 400 /settings/')
   clearQueryCache()
@@ -92,7 +92,7 @@ test('a currency that can’t be read stays as it was, also when no other is tak
   expect(useUserStore().mainCurrency).toBe('HKD')
 })
 
-test('a choice outlives an older answer, and a late refusal leaves the next user alone', async () => {
+test("a choice overrides an earlier response, and a late refusal doesn't affect the next user", async () => {
   page.unmount()
   clearQueryCache()
   const { setMainCurrency, logout } = useUserStore()
@@ -119,7 +119,7 @@ test('a choice outlives an older answer, and a late refusal leaves the next user
   expect(useUserStore().mainCurrency).toBe('EUR')
 })
 
-test('a refusal that comes after the page was left takes the currency back, too', async () => {
+test('undoes the currency if it is refused after the page was left', async () => {
   let refuse = () => {}
   setTransport(
     () =>
@@ -134,7 +134,7 @@ test('a refusal that comes after the page was left takes the currency back, too'
   expect(useUserStore().mainCurrency).toBe('HKD')
 })
 
-test('colours chosen one after the other don’t end on one that was never saved', async () => {
+test('after several quick choices of colours, ends with one that was saved', async () => {
   await badDays('fail 400 /settings/')
   await press('涨跌颜色，')
   const options = [...document.querySelectorAll<HTMLElement>('.sheet [role="option"]')]
@@ -144,7 +144,7 @@ test('colours chosen one after the other don’t end on one that was never saved
   expect(usePnlColorStore().scheme).toBe('red-up')
 })
 
-test('amounts hidden by the eye stay hidden while settings are read, and the switch hides them at every start', async () => {
+test("loading the settings doesn't show amounts that the eye icon has masked; the switch masks them at every start", async () => {
   const user = useUserStore()
   const flip = async () => {
     await page.get('[role="switch"][aria-label="全局默认隐藏金额"]').trigger('click')

@@ -11,7 +11,7 @@ import { alignmentMutation } from './alignmentMutation'
 beforeEach(() => openApp('2026-12-23'))
 afterEach(closeApp)
 
-test('a correction whose answer was lost gives way to the one that is saved instead', async () => {
+test('replaces a calibration whose response was lost with the one that is then saved', async () => {
   const portfolio = await call(createPortfolio, { body: { name: '家' } })
   const fund = { system_asset_id: 'a-980101-otc', name: '', type: 'fund', code: '', quantity: 100 }
   const { id } = await call(createAsset, {

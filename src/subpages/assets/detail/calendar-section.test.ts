@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import type { Asset } from '@/api/assets'
 import CalendarSection from './calendar-section.vue'
 
-test('the calendar moves on with the month, unless its user looks at another one', async () => {
+test('shows the new month when it begins, unless the user is looking at another one', async () => {
   setActivePinia(createPinia())
   const props = { asset: {} as Asset, series: [], trades: [], isPending: false, today: '2026-12-31' }
   const calendar = mount(CalendarSection, { props })

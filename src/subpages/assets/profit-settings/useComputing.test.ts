@@ -14,7 +14,7 @@ function open(thereAfter: number) {
   return { state, page, isComputing }
 }
 
-test('a figure is looked for until it is there, fifteen times at most', async () => {
+test('polls until the figure is calculated, at most fifteen times', async () => {
   const found = open(3)
   await vi.advanceTimersByTimeAsync(1600)
   expect([found.state.looks, found.isComputing.value]).toEqual([3, false])
@@ -26,7 +26,7 @@ test('a figure is looked for until it is there, fifteen times at most', async ()
   expect([missing.state.looks, missing.isComputing.value]).toEqual([15, false])
 })
 
-test('nothing is asked during a change of the user, nor once the page is gone', async () => {
+test('pauses during a change by the user, and stops when the page closes', async () => {
   const { state, page } = open(Infinity)
   await vi.advanceTimersByTimeAsync(800)
   state.isChanging = true

@@ -5,12 +5,12 @@ test.each([
   [[0, 3, 0], '暂无可统计的资产', '添加资产后，这里会说明每天净值的更新机制'],
   [[12, 9, 3], '3 个资产暂未更新', '共 12 个系统资产，已更新 9 个'],
   [[5, 5, 0], '所有资产都已更新', '共 5 个系统资产，已更新 5 个'],
-] as const)('%o assets', ([total_count, updated_count, pending_count], title, note) => {
+] as const)('describes %o assets', ([total_count, updated_count, pending_count], title, note) => {
   const status = { total_count, updated_count, pending_count, pending_assets: [] }
   expect(statusSummary(status)).toEqual({ title, note })
 })
 
-test('what waits stands under its reason, known reasons first', () => {
+test('groups assets by reason, known reasons first', () => {
   const assets = ['awaiting_quote', 'halted', 'new_asset', 'merged', 'halted', ''].map((reason, place) => ({
     asset_id: `${place}`,
     asset_name: '',

@@ -26,7 +26,7 @@ async function open(query = 'systemAssetId=a-980101-otc&name=指数联接&code=9
   await page.get('[role=group][aria-label="金额"] input').setValue('500')
 }
 
-test('without a portfolio nothing is added', async () => {
+test('adds nothing without a portfolio', async () => {
   await open()
   await press('保存')
   await settle()
@@ -34,7 +34,7 @@ test('without a portfolio nothing is added', async () => {
   expect(await call(getAssets)).toEqual([])
 })
 
-test('an asset whose plan could not be saved is added once, and the next try is for that one', async () => {
+test("adds an asset once if its plan couldn't be saved, and retries with that asset", async () => {
   await call(createPortfolio, { body: { name: '养老' } })
   await open()
   network.fault = (path, method) =>
@@ -54,7 +54,7 @@ test('an asset whose plan could not be saved is added once, and the next try is 
   expect(await call(getPlans, {})).toMatchObject([{ asset_id: asset!.id, amount: 500, type: 'buy' }])
 })
 
-test('an asset whose answer was lost is not added again to another portfolio unasked', async () => {
+test("doesn't add an asset whose response was lost to another portfolio without asking", async () => {
   await call(createPortfolio, { body: { name: '养老' } })
   await call(createPortfolio, { body: { name: '教育' } })
   await open()
@@ -75,7 +75,7 @@ test('an asset whose answer was lost is not added again to another portfolio una
   expect((await call(getAssets)).map(({ portfolio_id }) => portfolio_id)).toEqual([id])
 })
 
-test('a plan that is saved before its fund’s fee has arrived has it all the same', async () => {
+test("a plan that is saved before the fund's fee has loaded includes it", async () => {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
   const fund = { portfolio_id, system_asset_id: 'a-980101-otc', quantity: 1000 }
   const { id } = await call(createAsset, { body: fund as never })

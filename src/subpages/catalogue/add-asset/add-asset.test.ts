@@ -50,7 +50,7 @@ const type = async (name: string, text: string) => {
 }
 const holdings = () => call(getAssets)
 
-test('what a listed share’s form needs is asked at once, and nothing twice', async () => {
+test('requests all data for a listed asset at once, without duplicates', async () => {
   const opening = open('09801')
   network.fault = (path) => (path === '/assets/system/list' ? undefined : 'held')
   await opening
@@ -74,7 +74,7 @@ test('what a listed share’s form needs is asked at once, and nothing twice', a
   expect(Number(valueOf('买入单价'))).toBeGreaterThan(0)
 })
 
-test('a first buy waits for the day that the form proposes', async () => {
+test('a first purchase waits for the suggested date', async () => {
   network.fault = (path) => (path.endsWith('/recent-net-value-dates') ? 'held' : undefined)
   await open('980101')
   await press('首次买入交易')
@@ -88,7 +88,7 @@ test('a first buy waits for the day that the form proposes', async () => {
   expect(await holdings()).toHaveLength(1)
 })
 
-test('a look-up never replaces what was typed', async () => {
+test('a late response never replaces what was typed', async () => {
   network.fault = (path) => (path === '/assets/market-prices' ? 'held' : undefined)
   await open('980101')
   expect([valueOf('价格/净值'), row('价格/净值').text()]).toEqual(['', expect.stringContaining('获取中')])
@@ -109,7 +109,7 @@ test('a look-up never replaces what was typed', async () => {
   expect(Number(valueOf('持有金额'))).toBeCloseTo(100 * Number(valueOf('价格/净值')), 1)
 })
 
-test('five quick taps add one holding to the chosen portfolio, as it stood at the press', async () => {
+test('five quick taps add one holding to the chosen portfolio, with the values at the first tap', async () => {
   await open('980101')
   await type('价格/净值', '2')
   await type('持有份额', '100')
@@ -126,7 +126,7 @@ test('five quick taps add one holding to the chosen portfolio, as it stood at th
   expect(currentLocation().path).toBe('pages/home/home')
 })
 
-test('a holding whose answer was lost is found in the books, and not added again unasked', async () => {
+test("finds a holding whose response was lost, and doesn't add it again without asking", async () => {
   await open('AU9999')
   await press('首次买入交易')
   await type('买入克数', '10')
@@ -162,7 +162,7 @@ test('a holding whose answer was lost is found in the books, and not added again
   expect(await holdings()).toHaveLength(3)
 })
 
-test('through Hong Kong Connect the shares stay, and a contract note says what was paid', async () => {
+test('switching Hong Kong Connect keeps the quantity, and a contract note determines the payment', async () => {
   await open('09812')
   await press('首次买入交易')
   await press('换成输入金额')
@@ -181,7 +181,7 @@ test('through Hong Kong Connect the shares stay, and a contract note says what w
   expect(await holdings()).toMatchObject([{ quantity: 500, is_hk_connect: true }])
 })
 
-test('without an exchange rate nothing foreign is added', async () => {
+test('adds no foreign asset without an exchange rate', async () => {
   network.fault = (path) => (/exchange-rates|market-prices/.test(path) ? 'lost' : undefined)
   await open('LKSP')
   await settle(20_000)

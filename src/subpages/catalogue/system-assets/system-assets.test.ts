@@ -59,7 +59,7 @@ async function search(keyword: string) {
   await settle()
 }
 
-test('what is held already is counted where it is found, also when it was added meanwhile', async () => {
+test('shows how often an asset is held, also if it was added meanwhile', async () => {
   const { id } = await call(createPortfolio, { body: { name: '养老' } })
   const other = await call(createPortfolio, { body: { name: '教育' } })
   await addGold(id)
@@ -82,7 +82,7 @@ test('what is held already is counted where it is found, also when it was added 
   expect(currentLocation().query).toMatchObject({ mode: 'existing', searchCode: 'AU9999' })
 })
 
-test('with hidden names nobody reads in which portfolios an asset is held', async () => {
+test('masks the portfolios that hold an asset if names are masked', async () => {
   const { id } = await call(createPortfolio, { body: { name: '养老' } })
   await addGold(id)
   Object.assign(useUserStore(), { userHideAssets: true, userHideName: true })
@@ -93,7 +93,7 @@ test('with hidden names nobody reads in which portfolios an asset is held', asyn
   await press('去已有资产')
 })
 
-test('a failed search is no empty catalogue', async () => {
+test("doesn't show a failed search as an empty catalogue", async () => {
   await open('')
   await badDays('fail 400 /assets/system/list')
   await search('AU9999')
@@ -105,7 +105,7 @@ test('a failed search is no empty catalogue', async () => {
   expect(page.text()).toContain('黄金')
 })
 
-test('an application for a missing asset is sent once, and its form closes for that one alone', async () => {
+test('sends a request for a missing asset once, and then only closes its own form', async () => {
   await open('')
   await search('没有这只')
   vi.useFakeTimers()

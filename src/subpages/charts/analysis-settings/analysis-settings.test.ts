@@ -9,7 +9,7 @@ import Settings from './analysis-settings.vue'
 beforeEach(() => openApp('2026-12-23'))
 afterEach(closeApp)
 
-test('who only looks at the order keeps what another phone has made of it, with every view in it', async () => {
+test('without a change by the user keeps the order of another device, with all views', async () => {
   storage.keep('analysis_tab_order', ['custom', 'profit', 'industry', 'dividend'])
   await call(saveSetting, { body: { key: 'analysis_tab_order', value: ['dividend'] } })
   const app = await openPage('subpages/analysis/analysis-settings/analysis-settings', Settings)

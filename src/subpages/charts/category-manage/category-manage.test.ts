@@ -15,7 +15,7 @@ afterEach(() => {
   closeApp()
 })
 
-test('a new category whose answer was lost is renamed by the next try, not added again', async () => {
+test('renames a new category whose response was lost in the next attempt instead of adding another one', async () => {
   const names = async () => (await call(getChartCategory)).values.map(({ value }) => value)
   const before = await names()
   page = await openPage('subpages/analysis/category-manage/category-manage', CategoryManage)

@@ -14,7 +14,7 @@ afterEach(() => {
   closeApp()
 })
 
-test('targets of a chart that is only tried out say so when nobody keeps them', async () => {
+test("says that targets of an unsaved chart weren't saved if its edit page is closed", async () => {
   const query = new URLSearchParams({
     chartId: 'preview',
     treeData: JSON.stringify([{ name: '股票类', value: 1 }]),

@@ -13,7 +13,7 @@ beforeEach(async () => {
 })
 afterEach(closeApp)
 
-test('a chart whose answer was lost gives way to the one that is saved instead', async () => {
+test('replaces a chart whose response was lost with the one that is then saved', async () => {
   const [type] = await call(getTagTypes)
   const { result: wizard, leave } = onPage(() => useWizard(undefined))
   wizard.form.value = {

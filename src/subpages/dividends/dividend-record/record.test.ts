@@ -113,7 +113,7 @@ async function books(fund: Asset) {
   }
 }
 
-test.each(['by hand', 'by themselves'])('dividends recorded %s outlast their editors', async (how) => {
+test.each(['by hand', 'by themselves'])('opening and saving every editor keeps dividends that were recorded %s', async (how) => {
   await openApp('2026-05-28')
   const holdings = await buyHoldings()
   const { bank, connect, fund, sold } = holdings

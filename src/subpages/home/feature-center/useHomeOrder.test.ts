@@ -45,7 +45,7 @@ async function open() {
   return result
 }
 
-test('while an order is being saved only the latest of the next ones waits', async () => {
+test('during a save only the latest of several changes is queued', async () => {
   const { homeTools, reorder } = await open()
   const leadWith = (place: number) => {
     const [lead] = homeTools.value.slice(place)
@@ -64,7 +64,7 @@ test('while an order is being saved only the latest of the next ones waits', asy
   expect(homeTools.value[0]?.key).toBe(orders[2])
 })
 
-test('a second row halves the pages, and goes with the order in one setting', async () => {
+test('a second row halves the number of pages, and is stored with the order', async () => {
   stored = { visible: ['recurring'] }
   const { homeTools, pageCount, rows, setRows } = await open()
   expect([homeTools.value.length, pageCount.value]).toEqual([11, 3])
