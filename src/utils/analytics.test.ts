@@ -43,7 +43,7 @@ const settle = () => vi.advanceTimersByTimeAsync(1)
 const trackMany = (count: number) =>
   Array.from({ length: count }, (_, index) => analytics.track(`event ${index}`))
 
-test('a run is a session; ten events go in one batch, the eleventh waits', async () => {
+test('each start is a session; sends ten events per batch', async () => {
   analytics.init()
   trackMany(11)
   await settle()
@@ -70,7 +70,7 @@ test('a batch that fails four times returns to the front of the queue, which sur
   expect(names(storage.get('analytics_event_queue') as AnalyticsEvent[])).toEqual(['first', 'second'])
 })
 
-test('what a user left behind never returns, nor goes out under the next one', async () => {
+test('never sends the events of a previous user', async () => {
   storage.set('auth_token', 'token of the first')
   analytics.init()
   answer = () => new Response('', { status: 500 })
@@ -86,7 +86,7 @@ test('what a user left behind never returns, nor goes out under the next one', a
   )
 })
 
-test('an immediate event goes alone and is never queued', async () => {
+test('sends an immediate event alone, without queueing it', async () => {
   analytics.init()
   answer = () => new Response('', { status: 500 })
   analytics.track('waits')
@@ -96,13 +96,13 @@ test('an immediate event goes alone and is never queued', async () => {
   expect(queued()).toEqual(['waits'])
 })
 
-test('a full queue loses its oldest events', () => {
+test('drops the oldest events if the queue is full', () => {
   analytics.init({ batchSize: 1000 })
   trackMany(201)
   expect([analytics.eventQueue.length, analytics.droppedCount, queued()[0]]).toEqual([200, 1, 'event 1'])
 })
 
-test('failed calls are reported without their query, an expired token is not', async () => {
+test('reports failed requests without their query, and none for an expired session', async () => {
   analytics.init()
   const call = async (status: number, body: object) => {
     answer = () => new Response(JSON.stringify(body), { status })
@@ -128,7 +128,7 @@ test('failed calls are reported without their query, an expired token is not', a
   expect(JSON.stringify(errors)).not.toContain('secret')
 })
 
-test('what a refused form held stays on the phone', async () => {
+test("doesn't report the contents of a refused form", async () => {
   analytics.init()
   const detail = [
     { loc: ['body', 'amount'], msg: '金额过大', input: 'secret' },
@@ -149,7 +149,7 @@ test('what a refused form held stays on the phone', async () => {
   expect(JSON.stringify(errors)).not.toContain('secret')
 })
 
-test('switched off, it is silent, and so is the page sampler', async () => {
+test('sends nothing if switched off, also no page timings', async () => {
   analytics.init({ enabled: false })
   analytics.trackPageView('/pages/home/index')
   analytics.track('tap')
@@ -161,7 +161,7 @@ test('switched off, it is silent, and so is the page sampler', async () => {
   expect(storage.get('analytics_user_id')).toBe('7')
 })
 
-test('the last flush waits for its answer, but not for ever', async () => {
+test('the last flush waits for its response, for a limited time', async () => {
   analytics.init()
   await analytics.flushNow()
   answer = () => new Promise(() => {})
@@ -174,7 +174,7 @@ test('the last flush waits for its answer, but not for ever', async () => {
   expect(done).toBe(true)
 })
 
-test('page events are named after their page', () => {
+test('names page events after their page', () => {
   analytics.init()
   const paths = ['/pages/home/index', '/subpages/portfolio/detail/detail', '/pages/my/', '']
   paths.forEach((path) => analytics.trackPageView(path, { from: 'tab' }))

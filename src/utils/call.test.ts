@@ -100,7 +100,7 @@ test.each<[string, () => Promise<unknown>, unknown, string]>([
 /** Network errors are only shown every few seconds, so each test starts later. */
 let later = 0
 
-test('ids are encoded, none leads elsewhere, and the rest of the question is the query', async () => {
+test("encodes ids so that they can't change the path, and sends other parameters in the query", async () => {
   answer = fund
   await call(getFund, { id: '../x?y' })
   await call(save, { from: 'a b', body: { name: 'x' } })
@@ -113,7 +113,7 @@ test('ids are encoded, none leads elsewhere, and the rest of the question is the
   expect(asked).toHaveLength(2)
 })
 
-test('a key travels only to a backend that has said that it keeps keys, and lets the write be repeated', async () => {
+test('sends an idempotency key only to a backend that supports it, and then retries writes', async () => {
   vi.useFakeTimers()
   const keys: (string | null)[] = []
   let keeps = false

@@ -17,7 +17,7 @@ beforeEach(() => {
   useUserStore().setAuth('token', { id: 'ann' })
 })
 
-test('the last questions are remembered, as far as long lists leave room', () => {
+test('stores the last responses, as far as there is room', () => {
   const known = () => ['a', 'b', 'c', 'd'].filter((question) => holdings.read(question))
   for (const question of ['a', 'b', 'c', 'a', 'd']) holdings.keep(question, list(300))
   expect(known()).toEqual(['a', 'c', 'd'])
@@ -27,7 +27,7 @@ test('the last questions are remembered, as far as long lists leave room', () =>
   expect(known()).toEqual(['c'])
 })
 
-test('a write takes along what it made old, and nothing else', () => {
+test('a write removes the copies that it makes stale, and no others', () => {
   holdings.keep('a', list(1))
   invalidateQueries('/settings/', { key: 'home_module_order' })
   expect(holdings.read('a')).toHaveLength(1)
@@ -35,7 +35,7 @@ test('a write takes along what it made old, and nothing else', () => {
   expect(holdings.read('a')).toBeUndefined()
 })
 
-test('what is written down late never lands with the next user', () => {
+test('never stores a late response for the next user', () => {
   let write = () => {}
   vi.spyOn(window, 'requestIdleCallback').mockImplementation((work) => ((write = work as () => void), 0))
   holdings.keep('a', list(1))

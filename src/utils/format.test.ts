@@ -80,7 +80,7 @@ test.each(cases)('%s(%j) is "%s"', (name, input, expected) => {
   expect((format[name] as (...values: unknown[]) => string)(...input)).toBe(expected)
 })
 
-test("a server's time without a zone is China's", () => {
+test("reads a time from the backend without a zone as China's time", () => {
   expect(format.parseServerDate('2026-03-15T10:00:00')).toEqual(new Date('2026-03-15T02:00:00Z'))
   expect(format.parseServerDate('2026-03-15T10:00:00Z')).toEqual(new Date('2026-03-15T10:00:00Z'))
   expect(format.parseServerDate('2026-03-15 10:00:00.5')).toEqual(new Date('2026-03-15T02:00:00.500Z'))
@@ -92,7 +92,7 @@ test("a server's time without a zone is China's", () => {
 test.each([
   ['2026-03-02T15:59:59Z', '2026-03-02'],
   ['2026-03-02T16:00:00Z', '2026-03-03'],
-])("at %s the books' day is %s", (now, day) => {
+])("at %s the ledger's day is %s", (now, day) => {
   vi.setSystemTime(new Date(now))
   expect(format.getTodayString()).toBe(day)
 })

@@ -61,7 +61,7 @@ it.each([
   [{ platform: 'android', system: 'Android' }, false],
   [{ platform: 'ios', system: 'iOS 9' }, true],
   [undefined, true],
-])('screenshots are read on %j: %s', (info, wanted) => {
+])('whether %j can read screenshots: %s', (info, wanted) => {
   const systemInfo = () => {
     if (!info) throw new Error('no information')
     return info as SystemInfo
@@ -70,8 +70,8 @@ it.each([
   expect(supportsScreenshotOcr()).toBe(wanted)
 })
 
-describe('choosing', () => {
-  it('refuses the whole choice for one wrong or too large picture', async () => {
+describe('# choosing pictures', () => {
+  it('refuses all if one has a wrong type or is too large', async () => {
     offer(picked('a.png'), picked('b.gif'))
     await expect(chooseAlbumImages(2)).rejects.toThrow('不支持的图片格式，请选择 PNG、JPG、JPEG 或 BMP 格式')
     offer(picked('a.png'), picked('b.png', 6_000_000))
@@ -84,7 +84,7 @@ describe('choosing', () => {
   })
 })
 
-describe('shrinking', () => {
+describe('# shrinking pictures', () => {
   it.each([
     {
       name: 'a picture that fits keeps its sides',
@@ -103,7 +103,7 @@ describe('shrinking', () => {
     if (drawn) expect(encodeJpeg).toHaveBeenCalledTimes(drawn)
   })
 
-  it('compresses at the same sides, up to a hard limit', async () => {
+  it('compresses without resizing, up to a size limit', async () => {
     drawPictures(700, 900)
     expect(await compressImageByPlatform('file', 630_000)).toMatchObject({ size: 630_000 })
     await expect(compressImageByPlatform('file')).rejects.toThrow('图片压缩后仍然过大')
@@ -111,7 +111,7 @@ describe('shrinking', () => {
     expect(await compressImageByPlatform('file')).toEqual({ compressedPath: 'file', size: 0 })
   })
 
-  it('gives up above the hard limit, and sends the picture itself when nothing can be drawn', async () => {
+  it("gives up above the limit, and sends the original if the picture can't be drawn", async () => {
     drawPictures(700, 900)
     await expect(compressImageToBudget('file')).rejects.toThrow('图片压缩后仍然过大，请选择内容更少的截图')
     expectConsole('[image]')
@@ -125,7 +125,7 @@ describe('shrinking', () => {
   })
 })
 
-describe('uploading', () => {
+describe('# uploading pictures', () => {
   const ticket = { key: 'k/1', upload_url: 'https://storage.example.com/put', form_data: { policy: 'p' } }
   let calls: Request[]
   let data: Record<string, unknown>
@@ -143,7 +143,7 @@ describe('uploading', () => {
     })
   })
 
-  it('asks for a ticket in the query, and gives the storage nothing but the file and the fields', async () => {
+  it('requests an upload URL, and sends only the file and the given fields there', async () => {
     expect(await uploadFeedbackImage(picture(10, 'image/bmp'))).toEqual({ key: 'k/1' })
     const [asking, sending] = calls as [Request, Request]
     expect(new URL(asking.url).pathname).toMatch(/\/feedback\/cos-upload-token$/)
@@ -160,7 +160,7 @@ describe('uploading', () => {
     expect(new URL(calls[2]!.url).search).toBe('?scene=insurance_policy&file_ext=jpg')
   })
 
-  it('refuses half a ticket before anything is sent, and tells what the storage answered', async () => {
+  it("refuses an incomplete upload URL, and reports the storage's response", async () => {
     storageAnswers = [new Response('denied ', { status: 403 })]
     await expect(uploadFeedbackImage(picture())).rejects.toThrow(/^上传失败: HTTP 403 denied$/)
     delete data.form_data
@@ -169,7 +169,7 @@ describe('uploading', () => {
     expect(calls).toHaveLength(1)
   })
 
-  it('goes on after a picture that fails', async () => {
+  it('continues after a picture that fails', async () => {
     storageAnswers = [new Response(), new Response('full', { status: 507 }), new Response()]
     offer(picked('a.png'), picked('b.png'), picked('c.png'))
     const result = await pickAndUploadVisionImages()
@@ -178,7 +178,7 @@ describe('uploading', () => {
   })
 })
 
-it('reads files and data addresses as base64', async () => {
+it('reads files and data URLs as base64', async () => {
   expect(await readImageAsBase64(storeFile(new Blob(['abc'])))).toBe('YWJj')
   expect(await readImageAsBase64('data:image/png;base64,QQ==')).toBe('QQ==')
   await expect(readImageAsBase64('data:image/png')).rejects.toThrow('图片数据格式不正确')

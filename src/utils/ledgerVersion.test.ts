@@ -4,7 +4,7 @@ import { retryOnConflict, trackLedgerVersion } from './ledgerVersion'
 test.each([
   ['in their order', ['before', 'after']],
   ['one overtaking the other', ['after', 'before']],
-])('what is read while others write is read again, with the answers %s', async (_, answers) => {
+])('reads again if another device writes meanwhile, with the responses %s', async (_, answers) => {
   const looks = [answers, ['after']]
   const written = await retryOnConflict(
     async () => {

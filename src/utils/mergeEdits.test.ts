@@ -74,7 +74,7 @@ test.each<[string, object, object, object, object]>([
   expect(mergeEdits(now, before, mine)).toEqual(expected)
 })
 
-test('an amount keeps the currency that it was typed in', () => {
+test('an amount keeps the currency in which it was typed', () => {
   const before = { name: 'a', amount: '1', currency: 'CNY' }
   const now = { name: 'b', amount: '1', currency: 'USD' }
   const mine = { ...before, amount: '2' }

@@ -26,7 +26,7 @@ test.each([
   ['abc', undefined],
   [Number.NaN, undefined],
   [null, undefined],
-])('%j reads as %s', (typed, number) => expect(readNumber(typed)).toBe(number))
+])('reads %j as %s', (typed, number) => expect(readNumber(typed)).toBe(number))
 
 test.each([
   ['100,000', '100000'],
@@ -39,7 +39,7 @@ test.each([
   ['12，5元', '12.5'],
   ['5万', '5万'],
   ['12.5', '12.5'],
-])('%j is pasted as %j', (pasted, typed) => expect(ungroupThousands(pasted)).toBe(typed))
+])('pastes %j as %j', (pasted, typed) => expect(ungroupThousands(pasted)).toBe(typed))
 
 test.each([
   ['1500000.00', '1,500,000.00'],
@@ -49,4 +49,4 @@ test.each([
   ['', ''],
   ['5万', '5万'],
   ['1.2.3', '1.2.3'],
-])('%j is read as %j', (typed, read) => expect(groupThousands(typed)).toBe(read))
+])('reads the text %j as %j', (typed, read) => expect(groupThousands(typed)).toBe(read))

@@ -31,7 +31,7 @@ async function records() {
   return uploads.flat()
 }
 
-test('calls that start within three seconds belong to the page', async () => {
+test('requests within three seconds belong to the page', async () => {
   sampler.startPagePerf('/a')
   const shown = Date.now()
   const call = (from: number, to: number, url = '/assets', isPrefetch = false) =>
@@ -49,7 +49,7 @@ test('calls that start within three seconds belong to the page', async () => {
   ])
 })
 
-test('a page that keeps coming back is measured once a minute', async () => {
+test('measures a page that is opened repeatedly once a minute', async () => {
   sampler.startPagePerf('/a')
   await wait(20_000)
   sampler.startPagePerf('/a')
@@ -63,7 +63,7 @@ test('a page that keeps coming back is measured once a minute', async () => {
   ])
 })
 
-test('the fifth page sends them all; a run reports at most 300', async () => {
+test('sends the measurements after five pages, and at most 300 per start', async () => {
   for (let page = 0; page < 6; page++) sampler.startPagePerf(`/${page}`)
   await wait(1)
   expect(uploads.map((upload) => upload.length)).toEqual([5])
@@ -71,7 +71,7 @@ test('the fifth page sends them all; a run reports at most 300', async () => {
   expect(await records()).toHaveLength(300)
 })
 
-test('the way to a page counts unless it was long ago', async () => {
+test('includes the navigation to a page, unless it was long ago', async () => {
   const { navigateBack } = await import('@/platform/pages')
   void navigateBack()
   await wait(200)
@@ -83,7 +83,7 @@ test('the way to a page counts unless it was long ago', async () => {
   expect((await records()).map((record) => record.nav_ms)).toEqual([200, null, null])
 })
 
-test('what a page asks for before it says its name is its own', async () => {
+test('requests before the page is named belong to it', async () => {
   const { installPages, navigateTo, openFirstPage } = await import('@/platform/pages')
   const { memoryHistory } = await import('@/platform/pageHistory')
   const routes = ['first', 'second'].map((path) => ({ path, title: path, load: async () => ({}) }))

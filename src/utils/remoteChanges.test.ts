@@ -32,7 +32,7 @@ async function writeElsewhere(token: string, { path }: Endpoint, data: object) {
 const deposit = { currency: 'CNY', entry_type: 'deposit', amount: 5000, remark: '' } as const
 const depositElsewhere = (token: string) => writeElsewhere(token, createCashEntry, deposit)
 
-test('what another device recorded comes on screen, and without news nothing is asked again', async () => {
+test('shows what another device has recorded, and refetches nothing without changes', async () => {
   const { access_token: token, user } = await backend.signIn()
   useUserStore().setAuth(token, user)
   const { result: accounts } = onPage(() => useQuery(getCashAccounts, () => ({ ensure: true })))
@@ -57,7 +57,7 @@ test('what another device recorded comes on screen, and without news nothing is 
   expect(messages.data.value, 'a message may have come with it').not.toBe(messagesBefore)
 })
 
-test('who takes the phone up again soon after its start finds what was recorded elsewhere meanwhile', async () => {
+test('shows changes of another device when the user returns soon after the start', async () => {
   const { access_token: token, user } = await backend.signIn()
   useUserStore().setAuth(token, user)
   const { result: accounts } = onPage(() => useQuery(getCashAccounts, () => ({ ensure: true })))
@@ -71,7 +71,7 @@ test('who takes the phone up again soon after its start finds what was recorded 
   expect(home.data.value?.totalAssets).toBe(5000)
 })
 
-test('what moves no figure of home is found by the first look, and what was written here is no news', async () => {
+test("the first check finds changes that don't affect the home tab, and ignores this device's own", async () => {
   const { access_token: token, user } = await backend.signIn()
   useUserStore().setAuth(token, user)
   const { result: types } = onPage(() => useQuery(getTagTypes))

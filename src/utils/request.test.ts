@@ -67,7 +67,7 @@ test.each<[string, RequestOptions, Parameters<typeof answers>, number]>([
   expect(calls).toHaveLength(attempts)
 })
 
-test('on a dead line all tries together take as long as their user waits', async () => {
+test("without a connection, all attempts together take no longer than the user's timeout", async () => {
   setTransport(
     (call) =>
       new Promise((_, reject) => call.signal.addEventListener('abort', () => reject(new Error('aborted')))),
@@ -115,7 +115,7 @@ test.each<[string, unknown, number, string | undefined]>([
   expect(said).toEqual(message ? [message] : [])
 })
 
-test('an expired token signs out once; a late answer of a former session is nobody’s', async () => {
+test('an expired session signs out once; ignores late responses of an earlier session', async () => {
   let isLoggedIn = true
   const signOut = vi.fn(() => {
     isLoggedIn = false
@@ -143,7 +143,7 @@ test('an expired token signs out once; a late answer of a former session is nobo
   stop()
 })
 
-test('a sign-in is answered whatever ends a former session meanwhile, and no late refusal undoes it', async () => {
+test("a sign-in request survives the end of the previous session, and a late refusal doesn't undo it", async () => {
   const signOut = vi.fn()
   connectSession({ isLoggedIn: () => true, signOut })
   answers(200, 401)
@@ -155,7 +155,7 @@ test('a sign-in is answered whatever ends a former session meanwhile, and no lat
   expect(signOut).not.toHaveBeenCalled()
 })
 
-test('parameters and headers', async () => {
+test('sends parameters and headers', async () => {
   answers(200)
   await end({
     url: 'assets?a=1',
@@ -175,7 +175,7 @@ test.each([
   ['POST', '/analysis/preview', false],
   ['POST', '/feedback/', false],
   ['GET', '/transactions/', false],
-])('%s %s changes the figures behind analysis: %s', async (method, url, changes) => {
+])('whether %s %s changes the figures of the analysis: %s', async (method, url, changes) => {
   expect(invalidatesAnalysisData(method, url)).toBe(changes)
   answers(200)
   await end({ method, url })

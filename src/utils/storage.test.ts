@@ -12,7 +12,7 @@ beforeEach(() => {
   expectConsole('[storage]')
 })
 
-test('on a full device copies of answers make room, and a choice without room still holds', () => {
+test("removes stored responses if the storage is full, and a setting that doesn't fit still applies", () => {
   const write = localStorage.setItem.bind(localStorage)
   const full = vi.spyOn(localStorage, 'setItem').mockImplementation((key, value) => {
     if (storageKeys().length >= 3) throw new Error('QuotaExceededError')
@@ -33,7 +33,7 @@ test('on a full device copies of answers make room, and a choice without room st
   full.mockRestore()
 })
 
-test('something unexpected under the app’s keys reads as nothing', () => {
+test("ignores invalid values under the app's keys", () => {
   for (const junk of ['text', 7, ['a'], true]) {
     writeItem('auth_token', typeof junk === 'string' ? { junk } : junk)
     for (const key of ['user_info', 'display_main_currency', 'home_settings_unsent::ann'])

@@ -10,6 +10,6 @@ test.each([
   ['intent://scan#Intent;end', false, false],
   ['/pages/home/home', false, false],
   [undefined, false, false],
-])('%s is opened by a message: %s, by a store button: %s', (address, byMessage, byStore) => {
+])('whether a message may open %s: %s, and a store button: %s', (address, byMessage, byStore) => {
   expect([isBrowserAddress(address), isStoreAddress(address)]).toEqual([byMessage, byStore])
 })

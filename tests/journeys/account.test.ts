@@ -66,7 +66,7 @@ async function expireInForm() {
   return signIn
 }
 
-test('a form waits below an expired sign-in until its user is back, and saves', async () => {
+test('a form remains below the sign-in page after the session has expired, and can then be saved', async () => {
   const signIn = await expireInForm()
   await signIn.getByPlaceholder('请输入手机号或邮箱').fill(samplePhone)
   await signIn.getByRole('button', { name: '获取验证码' }).click()
@@ -81,7 +81,7 @@ test('a form waits below an expired sign-in until its user is back, and saves', 
   await walk.page.locator('[data-page="subpages/portfolio/detail/detail"]').getByText('旅行基金').waitFor()
 })
 
-test('who leaves the sign-in page starts at home, and finds no way to what lay below it', async () => {
+test('leaving the sign-in page opens the home tab, without a way back to the pages below', async () => {
   await expireInForm()
   const isAtHome = () => walk.page.waitForFunction(() => location.hash === '#/pages/home/home')
   await walk.page.goBack()
@@ -92,7 +92,7 @@ test('who leaves the sign-in page starts at home, and finds no way to what lay b
   expect(await walk.page.getByPlaceholder('请输入组合名称').count()).toBe(0)
 })
 
-test('a password opens the account as well, and a wrong one says so', async () => {
+test('a password signs in, too, and a wrong one is reported', async () => {
   walk = await startJourney({ dark: true })
   const { page, open, address } = walk
   await walk.signIn(newPhone)
@@ -126,7 +126,7 @@ test('a password opens the account as well, and a wrong one says so', async () =
   await page.locator('[data-page="pages/home/home"]').waitFor()
 })
 
-test('a web page is left in one step, however far the user read on in it', async () => {
+test('one step back closes a web page, however many links were followed in it', async () => {
   walk = await startJourney()
   const { page, open } = walk
   await page.route('https://help.example.com/**', (route) => {

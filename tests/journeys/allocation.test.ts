@@ -16,7 +16,7 @@ const press = (name: string | RegExp) => front().getByRole('button', { name }).l
 const amountsIn = (texts: string[]) =>
   texts.map((text) => Number(/¥([\d,]+\.\d\d)/.exec(text)?.[1]?.replaceAll(',', '')))
 
-test('from home down to one share: its amount is the sum of the holdings that lead to it', async () => {
+test('from the home tab to a single stock, whose amount is the sum of its holdings', async () => {
   await walk.open('pages/home/home')
   await press(/您的持仓集中度/)
   await front().getByText('个股集中 Top5').waitFor()
@@ -36,7 +36,7 @@ test('from home down to one share: its amount is the sum of the holdings that le
   expect(await front().locator('ol li').textContent()).toContain(weight)
 })
 
-test('industries change with their classification, and stay when the other one fails', async () => {
+test('switches the classification of industries, and keeps the list if that fails', async () => {
   await walk.open('subpages/analysis/configuration/equity?anchor=industry')
   const title = front().getByRole('heading', { name: /^行业分布/ })
   await expect.poll(() => title.innerText()).toContain('申万一级')

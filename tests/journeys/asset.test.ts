@@ -24,7 +24,7 @@ const press = (name: string | RegExp) => page.getByRole('button', { name }).last
 const money = (value: number) =>
   (value < 0 ? '-¥' : '+¥') + Math.abs(value).toLocaleString('en', { minimumFractionDigits: 2 })
 
-test('a cost that was set right by hand moves the profit as foretold, and is taken back from the breakdown', async () => {
+test('a calibrated cost changes the profit as previewed, and can be undone in the breakdown', async () => {
   const holding = async () => (await ask<Holding[]>(page, '/assets/')).find(({ code }) => code === '980201')!
   const before = await holding()
   await walk.open(`subpages/asset/detail/detail?assetId=${before.id}`)

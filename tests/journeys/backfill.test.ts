@@ -20,7 +20,7 @@ async function addFund({ page, signIn, open }: Journey, identity: string): Promi
 const boughtOf = async ({ page }: Journey, id: string) =>
   (await ask<Saved[]>(page, `/transactions/?asset_id=${id}&limit=500`)).filter(({ type }) => type === 'buy')
 
-test('a regular buy of the past and a typed one are there once, also when the answer was lost', async () => {
+test('adds a generated and a typed transaction once, also if the response is lost', async () => {
   const walk = await startJourney({ today: '2026-12-22', badDays: 'once lose /simple-transactions/batch$' })
   const { page } = walk
   try {
@@ -63,7 +63,7 @@ test('a regular buy of the past and a typed one are there once, also when the an
   }
 })
 
-test('what is stored after its page was left isn’t offered again as unsaved', async () => {
+test("doesn't restore rows that were saved after their page was left", async () => {
   const walk = await startJourney({ today: '2026-12-22', badDays: 'slow 500 /simple-transactions/batch$' })
   const { page } = walk
   try {
@@ -96,7 +96,7 @@ test('what is stored after its page was left isn’t offered again as unsaved', 
 /** The backend stores the entries, but its response is lost. */
 const lost = 'once lose /simple-transactions/batch$'
 
-test('a statement of 200 rows with twelve duplicates and three broken ones ends with the right ones booked', async () => {
+test('imports a statement of 200 rows without twelve duplicates and three invalid ones', async () => {
   const walk = await startJourney({ today: '2026-12-22', badDays: `${lost}, ${lost}` })
   const { page } = walk
   try {
@@ -141,7 +141,7 @@ test('a statement of 200 rows with twelve duplicates and three broken ones ends 
   }
 })
 
-test('trades are read from a screenshot, completed and imported', async () => {
+test('reads transactions from a screenshot, completes and imports them', async () => {
   const walk = await startJourney({ today: '2026-12-22' })
   const { page } = walk
   try {

@@ -7,7 +7,7 @@ afterEach(() => walk.end())
 
 const accountPage = 'subpages/cash/account'
 
-test('a user keeps cash, sees trades move it, and corrects it', async () => {
+test('a user adds cash, sees transactions change it, and corrects it', async () => {
   walk = await startJourney({ today: '2026-12-22' })
   const { page } = walk
   const on = (path: string) => page.locator(`[data-page="${path}"]:not([aria-hidden])`)

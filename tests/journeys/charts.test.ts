@@ -35,7 +35,7 @@ async function hold(kind: string, x: number, y: number) {
   return touch
 }
 
-test('a resting finger reads a line, day by day, until it lifts', async () => {
+test('a long press reads a line day by day until the finger lifts', async () => {
   const touch = await hold('', 0.6, 0.5)
   const chart = walk.page.locator('.chart-view')
   const amount = /^(\d{4}-\d\d-\d\d): ([\d,]+)$/
@@ -53,7 +53,7 @@ test('a resting finger reads a line, day by day, until it lifts', async () => {
   await tooltip.waitFor({ state: 'hidden' })
 })
 
-test('a resting finger reads a ring, sector by sector', async () => {
+test('a long press reads a ring sector by sector', async () => {
   const touch = await hold('?ring', 0.68, 0.5)
   await walk.page.getByText('股票 <ETF>: 60,000 60%').waitFor()
   await touch('touchMove', 0.32, 0.45)

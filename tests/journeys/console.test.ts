@@ -4,7 +4,7 @@ import { startJourney } from './support'
 
 const operatorPhone = '13900139000'
 
-test('an operator runs a task to its end, answers a user, and publishes a version that their phone announces', async () => {
+test("an operator runs a task, replies to a user, and publishes a version that the user's phone announces", async () => {
   const walk = await startJourney()
   try {
     const { page, address } = walk

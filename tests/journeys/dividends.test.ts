@@ -29,7 +29,7 @@ const balance = async () => {
   return cents(accounts.find(({ currency }) => currency === 'CNY')?.balance ?? 0)
 }
 
-test('a missed dividend is recorded as cash and another as shares, and everything follows', async () => {
+test('records one missed dividend as cash and another as units, and updates all pages', async () => {
   await walk.open('pages/analysis/index')
   await place().getByRole('tab', { name: '分红' }).click()
   const { unrecorded } = await get<DividendBrief>('/analysis/dividends/brief')
@@ -64,7 +64,7 @@ test('a missed dividend is recorded as cash and another as shares, and everythin
   await expect.poll(() => place().getByText('待记录分红交易').count()).toBe(0)
 })
 
-test('a dividend of the past is entered, corrected and taken out again', async () => {
+test('adds, corrects and deletes a past dividend', async () => {
   await walk.open('subpages/analysis/dividend-record/record')
   await place().getByRole('button', { name: '衡芜食品' }).click()
   const [asset] = (await get<Asset[]>('/assets/')).filter(({ name }) => name === '衡芜食品')

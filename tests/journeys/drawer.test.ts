@@ -40,7 +40,7 @@ async function choose(label: string, option: string, confirm?: string) {
   await row(label).getByText(option).waitFor()
 }
 
-test('what is changed in the drawer is there after a reload', async () => {
+test('changes in the drawer remain after a reload', async () => {
   await openPortfolio('养老定投')
   await openDrawer('澜石大盘300指数联接A')
   await press('设置资产别名')
@@ -79,7 +79,7 @@ test('what is changed in the drawer is there after a reload', async () => {
   await page.getByRole('switch', { name: '分红自动记账', checked: true }).waitFor()
 })
 
-test('a deposit takes its kind, its class with the usual risk, and tags; a wrong price is reported', async () => {
+test('sets type, class with its usual risk and tags of a deposit, and reports a wrong price', async () => {
   await openPortfolio('存款与家庭备用金')
   await openDrawer('住房公积金')
   await choose('资产类型', '社保年金')
@@ -107,7 +107,7 @@ test('a deposit takes its kind, its class with the usual risk, and tags; a wrong
   await page.getByText('反馈已提交').waitFor()
 })
 
-test('every kind of holding says the same on its card, wide or compact, and in its drawer', async () => {
+test('each type of holding shows the same figures on its wide and compact card and in its drawer', async () => {
   await openPortfolio('港股美股与海外指数长期持有（夫妻共同账户）')
   const problems: string[] = []
   page.on('pageerror', ({ message }) => problems.push(message))
@@ -131,7 +131,7 @@ test('every kind of holding says the same on its card, wide or compact, and in i
   expect(problems).toEqual([])
 })
 
-test('of two quick taps the last one wins, also while the backend is slow', async () => {
+test('the last of two quick taps applies, also while the backend is slow', async () => {
   await openPortfolio('股票账户', { badDays: 'slow 600 /cash/, slow 400 /assets/*/' })
   const first = '澜川银行'
   const second = '栖梧酒业'
@@ -153,7 +153,7 @@ test('of two quick taps the last one wins, also while the backend is slow', asyn
   expect(holdings.filter(({ alias }) => alias === '压箱底').map(({ name }) => name)).toEqual([second])
 })
 
-test('hidden amounts and names are hidden on every card and in its drawer', async () => {
+test('masks amounts and names on every card and in its drawer', async () => {
   await openPortfolio('存款与家庭备用金')
   // The number of holdings below the last card.
   await page.getByText(/^共 \d+ 项活跃资产$/).waitFor()

@@ -41,7 +41,7 @@ function heavyPicture(): Buffer {
   return file
 }
 
-test('a feedback with three pictures is sent, answered, read from its message, and answered again', async () => {
+test('sends a feedback with three pictures, and reads and answers the reply from its message', async () => {
   const walk = await startJourney()
   const { page, address } = walk
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()

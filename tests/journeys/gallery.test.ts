@@ -77,7 +77,7 @@ const stands = () =>
     one.checkVisibility({ opacityProperty: true }),
   ) && !document.getAnimations().some((one) => one instanceof CSSTransition)
 
-test('every control has a name and readable text, in light and dark', async () => {
+test('every control has an accessible name and enough contrast, in light and dark mode', async () => {
   // High enough for a whole section, as only visible elements are checked.
   walk = await startJourney({ appFolder, height: 12_000 })
   const { page } = walk

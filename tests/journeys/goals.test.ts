@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ask } from './books'
 import { startJourney } from './support'
 
-test('a goal over two portfolios and one asset is set, counts each asset once, and is reached', async () => {
+test('a goal for two portfolios and one asset counts each asset once, and is reached', async () => {
   const walk = await startJourney({ today: '2026-12-22' })
   try {
     await walk.signIn()

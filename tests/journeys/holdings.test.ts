@@ -75,7 +75,7 @@ async function expectOnPage(count: number) {
   await front().locator('.hero-figure').getByText(`¥${shown}`).waitFor()
 }
 
-test('a fund is found by its code, its name and its first letters', async () => {
+test('finds a fund by its code, name and initials', async () => {
   const searches: string[] = []
   page.on('request', (request) => {
     if (request.url().includes('/assets/system/list')) searches.push(request.url())
@@ -92,7 +92,7 @@ test('a fund is found by its code, its name and its first letters', async () => 
   expect(searches).toHaveLength(4)
 })
 
-test('what is held today counts with its price and exchange rate', async () => {
+test('adds a current position with its price and exchange rate', async () => {
   await choose('980101')
   await expect.poll(() => field('价格/净值').inputValue()).not.toBe('')
   const price = Number(await field('价格/净值').inputValue())
@@ -111,7 +111,7 @@ test('what is held today counts with its price and exchange rate', async () => {
   await expectOnPage(2)
 })
 
-test('a first buy counts with its shares, and its cost with what was paid', async () => {
+test('adds a first purchase with its quantity, and the paid amount as cost', async () => {
   const buys = [
     { code: '980214', currency: 'CNY', shares: 200 },
     { code: '09801', currency: 'HKD', shares: 100 },
@@ -142,7 +142,7 @@ test('a first buy counts with its shares, and its cost with what was paid', asyn
   await expectOnPage(4)
 })
 
-test('missing, malformed and far-off figures are told at their field, and nothing is stored', async () => {
+test('reports missing, invalid and implausible figures at their field, and saves nothing', async () => {
   const refused = async (name: string, word: string) => {
     await press('确认添加')
     await line(name).getByText(word).waitFor()

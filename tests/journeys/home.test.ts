@@ -19,7 +19,7 @@ interface Trend {
   series: { data: number[] }[]
 }
 
-test('a visitor looks at a demo, signs in from there, and finds their own figures', async () => {
+test('a signed-out user sees a demo, signs in from there, and finds their own figures', async () => {
   walk = await startJourney()
   const { page, open } = walk
   await open(homeTab)
@@ -36,7 +36,7 @@ test('a visitor looks at a demo, signs in from there, and finds their own figure
   expect(await home.getByRole('button', { name: '当前为演示模式' }).count()).toBe(0)
 })
 
-test('the home tab adds up what the portfolios hold, and stays readable without a network', async () => {
+test('the home tab adds up the portfolios, and remains readable offline', async () => {
   walk = await startJourney({ today: '2026-12-22' })
   const { page, open } = walk
   await walk.signIn()
@@ -96,7 +96,7 @@ test('the home tab adds up what the portfolios hold, and stays readable without 
   await home.getByText('最高').waitFor()
 })
 
-test('a user arranges the home tab, hides amounts, and finds it so after a restart', async () => {
+test('a user arranges the home tab and masks amounts, and finds both after a restart', async () => {
   walk = await startJourney({ dark: true })
   const { page, open } = walk
   await walk.signIn()
@@ -134,7 +134,7 @@ test('a user arranges the home tab, hides amounts, and finds it so after a resta
   expect(await home.getByRole('region', { name: '总资产' }).textContent()).not.toMatch(/\d,\d{3}/)
 })
 
-test('the total stands there before the app runs, as the app will draw it and only where it may', async () => {
+test('shows the total before the script runs, in the same place and with the same masking', async () => {
   walk = await startJourney()
   const { page } = walk
   const home = page.locator(`[data-page="${homeTab}"]`)

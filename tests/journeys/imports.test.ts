@@ -20,7 +20,7 @@ async function choose({ page }: Journey, button: RegExp, name: string, buffer: B
   await (await chooser).setFiles({ name, mimeType: '', buffer })
 }
 
-test('an oversized, a renamed and a broken file are told apart; one with 60 funds ends in the right holdings', async () => {
+test('refuses an oversized, a renamed and a broken file, and imports one with 60 funds', async () => {
   const walk = await startJourney({ today: '2026-12-22', badDays: 'once lose /imports/e_account/confirm$' })
   const { page } = walk
   try {
@@ -71,7 +71,7 @@ test('an oversized, a renamed and a broken file are told apart; one with 60 fund
   }
 })
 
-test('an export opens from the page though its answer was lost, and later from its one message', async () => {
+test('opens an export although its response was lost, and later from its message', async () => {
   const walk = await startJourney({ today: '2026-12-22', badDays: 'once lose /export/data$' })
   const { page } = walk
   const openFile = async () => {
@@ -104,7 +104,7 @@ const brokersList = [
   ['无名公司<br>600000', '1,200.00<br>-100.00', '100<br>100', '13.000<br>12.000'],
 ]
 
-test('holdings of a picture wait through a restart, and are imported with what was put right', async () => {
+test('an unfinished import from a picture survives a restart, and is imported with all corrections', async () => {
   const walk = await startJourney({ today: '2026-12-22' })
   const { page } = walk
   try {

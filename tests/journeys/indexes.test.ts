@@ -3,7 +3,7 @@ import type { IndexAnalysis } from '../../src/api/indexes'
 import { ask } from './books'
 import { startJourney } from './support'
 
-test('what an index has cost follows from its trades, also once an asset was taken out of it', async () => {
+test('the cost of an index follows from its transactions, also after an asset was removed', async () => {
   const walk = await startJourney({ today: '2026-12-22' })
   try {
     await walk.signIn()

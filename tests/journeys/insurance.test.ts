@@ -26,7 +26,7 @@ async function insured(page: Page, ...names: string[]) {
   await sheet.getByRole('button', { name: /^确定/ }).click()
 }
 
-test('a family keeps its policies, pays a premium, counts a cash value and keeps the papers', async () => {
+test('a family adds policies, pays a premium, includes a surrender value and stores files', async () => {
   const walk = await startJourney({ today: '2026-12-22' })
   const { page } = walk
   const confirm = (name: string) =>
@@ -120,7 +120,7 @@ const drawnList = `<body style="margin:0;padding:16px;font:24px sans-serif">
     .map(([name, ...facts]) => `<h2>${name}</h2>${facts.map((fact) => `<p>${fact}</p>`).join('')}`)
     .join('')}`
 
-test('two policies are read from a picture, put right and imported once, with whom they insure', async () => {
+test('reads two policies from a picture, and imports them once after corrections, with the insured persons', async () => {
   const walk = await startJourney({ today: '2026-12-22' })
   const { page } = walk
   try {

@@ -12,7 +12,7 @@ const owed = async ({ page }: Journey) => {
   return debt?.outstanding_amount
 }
 
-test('a mortgage is paid back month by month, corrected and settled, and home knows what is left', async () => {
+test('pays a mortgage monthly, corrects and settles it, and shows the rest on the home tab', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'velmora-'))
   const file = join(folder, 'data.db')
   const identity = '13900002828'

@@ -11,7 +11,7 @@ import { startJourney, type Journey } from './support'
 let walk: Journey
 afterEach(() => walk.end())
 
-test('today’s quotes open from the tools, and at a weekend gain what the home tab does', async () => {
+test("opens today's quotes from the tools, with the same weekend profit as on the home tab", async () => {
   walk = await startJourney({ today: '2026-12-26' })
   const { page } = walk
   await walk.signIn()
@@ -32,7 +32,7 @@ test('today’s quotes open from the tools, and at a weekend gain what the home 
   await page.getByText('12-25 盈亏').waitFor()
 })
 
-test('prices of a whole portfolio are awaited at once; the one that is reached turns up on top, with a message', async () => {
+test('sets target prices for a whole portfolio; the reached one is listed first and causes a message', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-anchors-'))
   const start = async (today: string) => {
     walk = await startJourney({ today, file: join(folder, 'data.db') })

@@ -12,7 +12,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true })
 })
 
-test('a month later the app tells what happened on which day, and leads there', async () => {
+test('a month later, messages say what happened on which day, with links', async () => {
   const file = join(folder, 'books.db')
   createBackend({ file, today: '2026-12-18', sampleAccount: true }).close()
   walk = await startJourney({ file, today: '2027-01-19' })

@@ -26,7 +26,7 @@ function count(method: string, path: string): () => number {
   return () => calls
 }
 
-test('without a network the app says so, goes on, and loads what was missing when it is back', async () => {
+test('says that it is offline, continues to work, and loads what was missing when it is online again', async () => {
   walk = await startJourney()
   await walk.signIn()
   const reads = count('GET', '/portfolios/')
@@ -51,7 +51,7 @@ test('without a network the app says so, goes on, and loads what was missing whe
   await page('subpages/my/common-settings/common-settings').getByText('外观').waitFor()
 })
 
-test('an entry that found no network stays on screen, can be saved later, and is stored once', async () => {
+test("an entry that couldn't be sent stays on screen, can be saved later, and is stored once", async () => {
   walk = await startJourney()
   await walk.signIn()
   await walk.open(portfolioTab)
@@ -75,7 +75,7 @@ test('an entry that found no network stays on screen, can be saved later, and is
   expect(stored.filter((portfolio) => portfolio.name === '旅行基金')).toHaveLength(1)
 })
 
-test('a deposit that got no answer and is put right then is in the books once', async () => {
+test('stores a deposit without a response once, with the values that were corrected then', async () => {
   const losses = Array(4).fill('once lose /cash/entries$').join(', ')
   walk = await startJourney({ badDays: losses })
   await walk.signIn()
@@ -99,7 +99,7 @@ test('a deposit that got no answer and is put right then is in the books once', 
   expect(items.map(({ amount }) => amount).filter((amount) => [1000, 1200].includes(amount))).toEqual([1200])
 })
 
-test('an app that could not load the page it was opened at shows home, and opens that page later', async () => {
+test("opens the home tab if the page in the URL can't be loaded, and that page later", async () => {
   walk = await startJourney()
   await walk.signIn()
   const ways: string[] = []
@@ -116,7 +116,7 @@ test('an app that could not load the page it was opened at shows home, and opens
   expect(ways).toContain('fetch')
 })
 
-test('an expired sign-in asks once for a new one, whatever was loading', async () => {
+test('asks once to sign in after the session has expired, whatever was loading', async () => {
   walk = await startJourney()
   await walk.signIn()
   await walk.page.evaluate(() => localStorage.setItem('auth_token', '"expired"'))
@@ -127,7 +127,7 @@ test('an expired sign-in asks once for a new one, whatever was loading', async (
   await page('pages/home/home').waitFor()
 })
 
-test('where a newer app has replaced the files of an open one, a new start is offered, and opens the page', async () => {
+test("offers a restart if a newer version has replaced the app's files, and then opens the page", async () => {
   walk = await startJourney()
   await walk.signIn()
   await walk.open(myTab)

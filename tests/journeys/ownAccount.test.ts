@@ -14,7 +14,7 @@ async function typeCode() {
   await page.getByPlaceholder('请输入验证码').fill(code)
 }
 
-test('a user gives their account a face, joins it with another one, and chooses a password', async () => {
+test('a user chooses a picture, merges another account, and sets a password', async () => {
   walk = await startJourney()
   const { page, open } = walk
   await walk.signIn(ownPhone)
@@ -55,7 +55,7 @@ test('a user gives their account a face, joins it with another one, and chooses 
     .waitFor()
 })
 
-test('whoever deletes their account leaves nothing on the phone, pictures of drafts included', async () => {
+test('deleting the account removes all data from the phone, including pictures of drafts', async () => {
   walk = await startJourney()
   const { page, open } = walk
   await walk.signIn()
@@ -91,7 +91,7 @@ test('whoever deletes their account leaves nothing on the phone, pictures of dra
   expect(left.entries.filter((text) => text.includes(id) || text.includes(samplePhone))).toEqual([])
 })
 
-test('a computer is signed in by the code on its screen', async () => {
+test('signs in on a computer by scanning the code on its screen', async () => {
   walk = await startJourney()
   const { page, open, address } = walk
   const computer = await (await page.context().browser()!.newContext({ locale: 'zh-CN' })).newPage()

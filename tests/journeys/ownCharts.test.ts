@@ -11,7 +11,7 @@ const shown = () => page.locator('.page:not([aria-hidden])').last()
 const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
 const chart = (name: string) => shown().locator('.chart-card').filter({ hasText: name })
 
-test('a chart is made, changed, given a target and put on the home tab, and is still there after a reload', async () => {
+test('a new chart is changed, gets targets and is added to the home tab, and remains after a reload', async () => {
   walk = await startJourney({ today: '2026-12-22' })
   page = walk.page
   await walk.signIn()
@@ -57,7 +57,7 @@ test('a chart is made, changed, given a target and put on the home tab, and is s
   await chart('风险与目标').getByText('12.5%').first().waitFor()
 })
 
-test('what is said of a template can neither run, nor lie over the page, nor lead out of the app unasked', async () => {
+test("a template's description can't run scripts, cover the page, or leave the app without a tap", async () => {
   const run = 'window.top.harmed=1'
   const attacks = [
     `<script>${run}</script><img src=x onerror="${run}"><svg onload="${run}"><video><source onerror="${run}"></video>`,

@@ -28,7 +28,7 @@ const press = (name: string | RegExp) => page.getByRole('button', { name }).last
 const sheet = () => page.getByRole('dialog').last()
 const fund = '澜石大盘300指数联接A'
 
-test('a plan is set up, changed and paused, runs by itself, and its executions can be put right', async () => {
+test('a plan is created, changed and paused, runs automatically, and its executions can be corrected', async () => {
   await openOn('2026-12-22', 'subpages/transaction/recurring-center/recurring-center?tab=plans')
   await press(new RegExp(fund))
   await press('添加')

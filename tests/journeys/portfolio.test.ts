@@ -38,7 +38,7 @@ async function addCustomAsset(page: Page, name: string, fill: () => Promise<void
   await page.locator('.holding-list').getByText(name).first().waitFor()
 }
 
-test('a new user keeps a portfolio of custom holdings', async () => {
+test('a new user manages a portfolio of custom assets', async () => {
   const settings = { file: join(folder, 'books.db'), sampleAccount: false }
   walk = await startJourney(settings)
   let { page } = walk
@@ -108,7 +108,7 @@ test('a new user keeps a portfolio of custom holdings', async () => {
   await expect.poll(() => names('subpages/portfolio/detail/detail')).toEqual(['美元存款'])
 })
 
-test('a portfolio and its holdings take tags, a listed one also a price to be told of', async () => {
+test('adds tags to a portfolio and its holdings, and a target price to a listed one', async () => {
   walk = await startJourney()
   const { page } = walk
   await walk.signIn()

@@ -8,7 +8,7 @@ beforeEach(async () => {
 })
 afterEach(() => walk.end())
 
-test('from the profit of all years down to one day, to what made it up, and back to the month', async () => {
+test('from the profit of all years to a single day and its parts, and back to the month', async () => {
   const { page } = walk
   await walk.open('pages/home/home')
   await page.getByRole('button', { name: '分析', exact: true }).click()

@@ -14,7 +14,7 @@ afterEach(() => walk.end())
 const front = () => page.locator('.page:not([aria-hidden])')
 const press = (name: string | RegExp) => front().getByRole('button', { name }).last().click()
 
-test('an asset without a cost gets one, and then stands in the ranking', async () => {
+test('an asset without a cost gets one, and then appears in the ranking', async () => {
   await walk.open('pages/analysis/profit/pages/holding-rank?tab=asset')
   const ranked = front().getByText('南丫茶饮')
   await press(/展开更多/)
@@ -39,7 +39,7 @@ test('an asset without a cost gets one, and then stands in the ranking', async (
   await ranked.waitFor()
 })
 
-test('of quick choices the last one stands on screen, and home leads to what its figure is made of', async () => {
+test('shows the last of several quick choices, and the home tab links to the parts of its figure', async () => {
   await walk.open('pages/home/home')
   const text = await front().locator('.day .profit').innerText()
   const [shown, rate] = text.match(/[\d,]+\.\d\d%?/g)!

@@ -42,7 +42,7 @@ const rows = () =>
       }),
     )
 
-test('what a plan lacks is bought with money from inside it, and with fresh money', async () => {
+test('fills the gaps of a plan with money from within it, and with new money', async () => {
   const keep = await household()
   await keep('股票', '股票类', 6000)
   const deposit = await keep('存款', '现金类', 4000)
@@ -88,7 +88,7 @@ test('what a plan lacks is bought with money from inside it, and with fresh mone
     ])
 })
 
-test("a plan of the user's own takes what there is for its targets, until its levels change", async () => {
+test('a custom plan suggests the current shares as targets, and removes targets when its levels change', async () => {
   const keep = await household()
   await keep('股票', '股票类', 7000)
   await keep('债券', '债券类', 3000)

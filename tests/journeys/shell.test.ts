@@ -21,7 +21,7 @@ const press = (name: string) =>
 const back = () => walk.page.goBack()
 const isOnTop = (path: string) => page(path).waitFor()
 
-test('pages below the top keep what was typed and how far they were scrolled', async () => {
+test('pages below the top keep their input and scroll position', async () => {
   walk = await startJourney({ height: 520 })
   await walk.open(myTab)
   const scroller = page(myTab).locator('.page-scroller')
@@ -44,7 +44,7 @@ test('pages below the top keep what was typed and how far they were scrolled', a
   await expect.poll(() => scroller.evaluate((element) => element.scrollTop)).toBe(30)
 })
 
-test('what one types into stays above the keyboard, and above the button that rises with it', async () => {
+test('a focused field stays above the keyboard, and above the button that moves with it', async () => {
   walk = await startJourney()
   await walk.signIn()
   const [holding] = await ask<{ id: string }[]>(walk.page, '/assets/')
@@ -70,7 +70,7 @@ test('what one types into stays above the keyboard, and above the button that ri
   await expect.poll(() => room('last')).toBeGreaterThan(0)
 })
 
-test('the last field of a sheet comes above the keyboard, too', async () => {
+test('so does the last field of a sheet', async () => {
   walk = await startJourney()
   await walk.signIn()
   await walk.open('subpages/liability/manage/manage')
@@ -88,7 +88,7 @@ test('the last field of a sheet comes above the keyboard, too', async () => {
     .toBeGreaterThan(30)
 })
 
-test('the one sign on the number pad of an iPhone is the point, also where that is a comma', async () => {
+test("a comma on an iPhone's number pad is a decimal point", async () => {
   walk = await startJourney()
   await walk.signIn()
   const typed = []
@@ -104,7 +104,7 @@ test('the one sign on the number pad of an iPhone is the point, also where that 
   expect(typed).toEqual(['1.23', '1,234'])
 })
 
-test('a signed-out user is led to the sign-in page, and from then on everywhere', async () => {
+test('signed-out users get to the sign-in page, and afterwards to all tabs', async () => {
   walk = await startJourney()
   await walk.open(settings)
   await isOnTop(signInPage)
@@ -134,7 +134,7 @@ test('a signed-out user is led to the sign-in page, and from then on everywhere'
   }
 })
 
-test('a reload or another address leaves the way back as it was', async () => {
+test('a reload or another URL keeps the way back', async () => {
   walk = await startJourney()
   await walk.signIn()
   await walk.open(portfolioTab)
@@ -151,7 +151,7 @@ test('a reload or another address leaves the way back as it was', async () => {
   await isOnTop(portfolioTab)
 })
 
-test('back and Escape close what is open; back leaves the app when nothing is', async () => {
+test('the back key and Escape close what is open; otherwise the back key leaves the app', async () => {
   walk = await startJourney()
   await walk.signIn()
   const before = walk.page.url()
@@ -182,7 +182,7 @@ test('back and Escape close what is open; back leaves the app when nothing is', 
   await walk.page.waitForURL(before)
 })
 
-test('who taps twice deletes once, and opens nothing that lay below', async () => {
+test('a double tap deletes once, and opens nothing below', async () => {
   walk = await startJourney()
   await walk.page.emulateMedia({ reducedMotion: 'no-preference' })
   await walk.signIn()

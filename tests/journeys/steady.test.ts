@@ -40,7 +40,7 @@ function watchTexts() {
   requestAnimationFrame(look)
 }
 
-test('what one reads stands still while the rest of a page arrives, from the very first start on', async () => {
+test("visible texts don't move while the rest of a page loads, also on the first start", async () => {
   const walk = await startJourney({ today: '2026-12-22', badDays })
   try {
     const { page } = walk

@@ -12,7 +12,7 @@ const rules = [
   ...['page-has-heading-one', 'empty-heading', 'list', 'listitem', 'definition-list', 'dlitem'],
 ]
 
-test('every page has one main part, one heading with words, and sound lists', async () => {
+test('every page has one main landmark, one heading with text, and valid lists', async () => {
   const walk = await startJourney({ today: '2026-12-22', height: 1000 })
   try {
     const { page } = walk

@@ -11,7 +11,7 @@ afterAll(() => walk.end())
 const button = (name: string | RegExp, exact = true) =>
   walk.page.locator('.page:not([aria-hidden])').getByRole('button', { name, exact })
 
-test('tags of one’s own go to many holdings at once, and find them again', async () => {
+test("adds the user's tags to many holdings at once, and finds them by tag", async () => {
   const { page, open } = walk
   await open('subpages/portfolio/tag-manager/tag-manager')
   for (const [type, value] of [
@@ -53,7 +53,7 @@ test('tags of one’s own go to many holdings at once, and find them again', asy
   await page.getByText('共匹配 1 个资产').waitFor()
 }, 90_000)
 
-test('an order that was dragged holds after a new start, and a moved holding takes its value along', async () => {
+test('a dragged order remains after a restart, and a moved holding keeps its value', async () => {
   const { page, open } = walk
   const cards = () => page.locator('.page:not([aria-hidden]) article h2').allTextContents()
   const total = async (name: string) => {

@@ -112,7 +112,7 @@ async function expectShown(id: string, worth = '') {
     .waitFor()
 }
 
-test('buying, selling a part and selling out move holding, portfolio and cash as previewed', async () => {
+test('a purchase, a partial sale and a sale of the rest change holding, portfolio and cash as previewed', async () => {
   const fill = (placeholder: string, text: string) => (form: Locator) =>
     form.getByPlaceholder(placeholder).fill(text)
   const trades: [code: string, tab: string, enter: (form: Locator) => Promise<void>, purse: string][] = [
@@ -151,7 +151,7 @@ test('buying, selling a part and selling out move holding, portfolio and cash as
   }
 })
 
-test('a dividend brings cash after tax, or shares', async () => {
+test('a dividend brings cash after tax, or units', async () => {
   const cash = await openRecord('980101')
   await cash.form.getByRole('tab', { name: '分红' }).click()
   await cash.form.getByPlaceholder('请输入分红总额').fill('100')
@@ -177,7 +177,7 @@ test('a dividend brings cash after tax, or shares', async () => {
   })
 })
 
-test('a buy through Hong Kong Connect is settled in yuan, with its fee items', async () => {
+test('a Hong Kong Connect purchase is settled in CNY, with its fee items', async () => {
   const { id, form } = await openRecord('09812')
   await form.getByPlaceholder('请输入买入份额').fill('200')
   await form.getByPlaceholder('0.00').first().fill('8100')
@@ -202,7 +202,7 @@ test('a buy through Hong Kong Connect is settled in yuan, with its fee items', a
   await expectShown(id, told['当前市值'])
 })
 
-test('money goes from a fund into a custom asset, and the value of that is corrected', async () => {
+test("moves money from a fund to a custom asset, and corrects that one's value", async () => {
   const fund = await findHolding('980512')
   const transfer = await openRecord('银行稳健理财180天', 'record-custom')
   await transfer.form.getByPlaceholder('请输入金额').fill('1000')
@@ -231,7 +231,7 @@ test('money goes from a fund into a custom asset, and the value of that is corre
   await expectShown(correction.id, '→ ¥60,000.00')
 })
 
-test('an order whose price is not out yet waits until it is', async () => {
+test('an order waits until its price is known', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'velmora-'))
   const file = join(folder, 'books.db')
   try {
@@ -259,7 +259,7 @@ test('an order whose price is not out yet waits until it is', async () => {
   }
 })
 
-test('what is wrong is refused with a word before anything is written', async () => {
+test('refuses invalid input with a reason before anything is saved', async () => {
   const before = await get<object[]>('/assets/simple')
   const fund = await openRecord('980101')
   const refusals: [tab: string, placeholder: string, text: string, word: string, answer: string][] = [
@@ -307,7 +307,7 @@ async function loseAnswers(times: number, status?: number) {
   await page.route(/\/(pending-)?transactions\/$/, lose, { times })
 }
 
-test('whatever becomes of its answer, an entry is there once', async () => {
+test('saves a transaction once, whatever happens to its response', async () => {
   const { id, form } = await openRecord('980101')
   const { quantity } = await books(id)
   const typed = form.getByPlaceholder('请输入买入份额')
@@ -342,7 +342,7 @@ test('whatever becomes of its answer, an entry is there once', async () => {
   expect(await get<object[]>('/pending-transactions/')).toHaveLength(1)
 })
 
-test('five quick taps and a step back while it is sent book one entry, and close no other page', async () => {
+test('five quick taps and the back key during a save add one transaction, and close no other page', async () => {
   const { id, form } = await openRecord('980101')
   const { quantity } = await books(id)
   await form.getByPlaceholder('请输入买入份额').fill('100')
@@ -366,7 +366,7 @@ test('five quick taps and a step back while it is sent book one entry, and close
   expect((await books(id)).quantity).toBe(quantity + 100)
 })
 
-test('what the preview shows is what is booked, whatever is typed on', async () => {
+test('saves what the preview shows, whatever is typed afterwards', async () => {
   const { id, form } = await openRecord('980101')
   const { quantity } = await books(id)
   const typed = form.getByPlaceholder('请输入买入份额')
@@ -380,7 +380,7 @@ test('what the preview shows is what is booked, whatever is typed on', async () 
   expect((await books(id)).quantity).toBe(quantity + 100)
 })
 
-test('a correction whose answer was lost is not counted twice', async () => {
+test("doesn't count a correction whose response was lost twice", async () => {
   const correction = await openRecord('银行稳健理财180天', 'record-custom')
   await correction.form.getByRole('tab', { name: '修正' }).click()
   await correction.form.getByPlaceholder('请输入最新总资产').fill('60000')
@@ -391,7 +391,7 @@ test('a correction whose answer was lost is not counted twice', async () => {
   expect((await books(correction.id)).value).toBe(6_000_000)
 })
 
-test('on a phone in New York with a clock that is days behind, today is the day of the books', async () => {
+test("uses the ledger's day on a phone in New York whose clock is days behind", async () => {
   await walk.end()
   await begin({ zone: 'America/New_York', phoneTime: '2026-12-19T21:00:00-05:00' })
   const { id, form } = await openRecord('银行稳健理财180天', 'record-custom')

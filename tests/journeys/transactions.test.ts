@@ -36,7 +36,7 @@ const top = () => page.locator('.page:not([aria-hidden])').last()
 const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
 const field = (label: string) => top().getByRole('group', { name: label }).locator('input')
 
-test('a buy of years ago is found by its month and corrected; a transfer goes with its other half', async () => {
+test('finds an old purchase by its month and corrects it, and deletes a transfer with its counterpart', async () => {
   await begin()
   const before = await find('980101')
   const pocket = await find('980501')
@@ -72,7 +72,7 @@ test('a buy of years ago is found by its month and corrected; a transfer goes wi
   expect(await returned()).toBeLessThan(1510)
 })
 
-test('250 transactions are deleted at once, and the first holding stays', async () => {
+test('deletes 250 transactions at once, and keeps the opening position', async () => {
   await begin()
   const { id, portfolio_id } = await find('980101')
   const known = await tradesOf(id)
@@ -98,7 +98,7 @@ test('250 transactions are deleted at once, and the first holding stays', async 
   expect(await tradesOf(id)).toEqual([])
 })
 
-test('an order is completed when its price is out, and stays in the ledger', async () => {
+test('completes an order when its price is known, and keeps it in the history', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'velmora-orders-'))
   try {
     await begin({ file: join(folder, 'books.db') })

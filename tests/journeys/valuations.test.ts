@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ask } from './books'
 import { startJourney } from './support'
 
-test('a flat is valued, counted in the total, valued again, and gone with all its values', async () => {
+test('adds a flat, includes it in the total, updates its value, and deletes it with its history', async () => {
   const walk = await startJourney({ today: '2026-12-23', sampleAccount: false })
   const { page } = walk
   const total = async () => (await ask<{ totalAssets?: number }>(page, '/assets/home-stats')).totalAssets ?? 0

@@ -116,11 +116,14 @@ test.each([
   [{ is_expired: true }, ['已过期', ''], ['保障已过期，不再提醒缴费', false]],
   [{ status: 'surrendered', is_expired: true }, ['已退保', ''], ['已退保，不再提醒缴费', false]],
   [{}, ['', ''], ['', false]],
-] as [Partial<InsurancePolicy>, string[], [string, boolean]][])('shows what to do for %o', (more, outlook, hint) => {
-  const { text = '', urgent = '' } = policyOutlook(policy(more))
-  expect([text, urgent]).toEqual(outlook)
-  expect(Object.values(paymentHint(policy(more)))).toEqual(hint)
-})
+] as [Partial<InsurancePolicy>, string[], [string, boolean]][])(
+  'shows what to do for %o',
+  (more, outlook, hint) => {
+    const { text = '', urgent = '' } = policyOutlook(policy(more))
+    expect([text, urgent]).toEqual(outlook)
+    expect(Object.values(paymentHint(policy(more)))).toEqual(hint)
+  },
+)
 
 test('shows the status of a policy', () => {
   const tags = (more: Partial<InsurancePolicy>) => statusTags(policy(more)).map(({ text }) => text)

@@ -15,30 +15,33 @@ const fund = { id: 'a-980101', name: '指数联接', code: '980101', type: 'fund
 test.each([
   ['the same asset twice', [share, share], { system_asset_id: 'hk-09801', market_value: 1320 }],
   ['another one', [share, fund], { system_asset_id: 'a-980101', market_value: 1200 }],
-])('choosing %s before the exchange rate has loaded applies the last choice once', async (_, picked, matched) => {
-  expectConsole('[Pages]')
-  setActivePinia(createPinia())
-  useUserStore().setAuth('token', { id: 'ann' })
-  const arrivals: (() => void)[] = []
-  setTransport(async () => {
-    await new Promise<void>((go) => arrivals.push(go))
-    return Response.json({ rate: 1.1 })
-  })
-  const { result: list, leave } = onPage(() =>
-    useVisionRows(
-      () => '',
-      () => {},
-    ),
-  )
-  const row = normalizeVisionItem({ row_index: 0, name: '某公司', quantity: 100, market_value: 1200 })
-  list.rows.value = [row]
-  for (const asset of picked) {
-    list.openImportAssetPicker(list.rows.value[0]!)
-    emitEvent('vision:asset-picked', asset)
+])(
+  'choosing %s before the exchange rate has loaded applies the last choice once',
+  async (_, picked, matched) => {
+    expectConsole('[Pages]')
+    setActivePinia(createPinia())
+    useUserStore().setAuth('token', { id: 'ann' })
+    const arrivals: (() => void)[] = []
+    setTransport(async () => {
+      await new Promise<void>((go) => arrivals.push(go))
+      return Response.json({ rate: 1.1 })
+    })
+    const { result: list, leave } = onPage(() =>
+      useVisionRows(
+        () => '',
+        () => {},
+      ),
+    )
+    const row = normalizeVisionItem({ row_index: 0, name: '某公司', quantity: 100, market_value: 1200 })
+    list.rows.value = [row]
+    for (const asset of picked) {
+      list.openImportAssetPicker(list.rows.value[0]!)
+      emitEvent('vision:asset-picked', asset)
+      await flushPromises()
+    }
+    arrivals.forEach((go) => go())
     await flushPromises()
-  }
-  arrivals.forEach((go) => go())
-  await flushPromises()
-  expect(list.rows.value).toMatchObject([matched])
-  leave()
-})
+    expect(list.rows.value).toMatchObject([matched])
+    leave()
+  },
+)

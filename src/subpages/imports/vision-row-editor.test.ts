@@ -45,11 +45,14 @@ test('reads a typed number unchanged, or refuses it', async () => {
 test.each([
   ['CNY', '9.5'],
   ['HKD', '8.512'],
-])('keeps typed values when figures in %s arrive, except for amounts in another currency', async (currency, cost) => {
-  const editor = await open()
-  await type('456.5')
-  await type('9.5', 1)
-  const found = { quantity: 706.5, cost_price: 8.512, market_value: 20000 }
-  await editor.setProps({ rows: [{ ...row, ...found, currency }] })
-  expect(fields().map(({ value }) => value)).toEqual(['456.5', cost, '20,000', '', ''])
-})
+])(
+  'keeps typed values when figures in %s arrive, except for amounts in another currency',
+  async (currency, cost) => {
+    const editor = await open()
+    await type('456.5')
+    await type('9.5', 1)
+    const found = { quantity: 706.5, cost_price: 8.512, market_value: 20000 }
+    await editor.setProps({ rows: [{ ...row, ...found, currency }] })
+    expect(fields().map(({ value }) => value)).toEqual(['456.5', cost, '20,000', '', ''])
+  },
+)

@@ -63,12 +63,12 @@ afterEach(() => {
 test.each([
   ['index', Analysis, '这条指数不存在'],
   ['records', Records, '还没有买卖记录'],
-])('the page "%s" waits for nothing where its link names no index', async (name, content, said) => {
+])('the page "%s" ends its loading state if the URL names no index', async (name, content, said) => {
   page = await openPage(`subpages/index-cost/${name}`, content)
   expect(page.text()).toContain(said)
 })
 
-test('an index is hidden at once, and comes back where the service refuses', async () => {
+test('hides an index at once, and shows it again if the backend refuses', async () => {
   await hold('a-519801', '澜石大盘300ETF')
   page = await openPage('subpages/index-cost/all-indexes', AllIndexes)
   await settle(2000)
@@ -87,7 +87,7 @@ test('an index is hidden at once, and comes back where the service refuses', asy
   expect(openLayers.toast?.title).toBe('操作失败，请重试')
 })
 
-test('an index that is missing can be asked for', async () => {
+test('offers to request a missing index', async () => {
   page = await openPage('subpages/index-cost/all-indexes?feedback=1', AllIndexes)
   await settle(2000)
   await press('提交反馈')
@@ -102,7 +102,7 @@ test('an index that is missing can be asked for', async () => {
   ])
 })
 
-test('who takes a member out leaves those that came meanwhile', async () => {
+test('removing a member keeps those that were added meanwhile', async () => {
   const etf = await hold('a-519801', '澜石大盘300ETF')
   await openAnalysis()
   const fund = await hold('a-980101-otc', '澜石大盘300指数联接A')
@@ -122,7 +122,7 @@ test('who takes a member out leaves those that came meanwhile', async () => {
   expect(page.text()).toContain('2 只')
 })
 
-test('the last answer that was asked for stays, and an unknown index is told', async () => {
+test('shows the response to the last request, and reports an unknown index', async () => {
   await hold('a-519801', '澜石大盘300ETF')
   await openAnalysis()
   const change = () => page.get('.change').text()
@@ -152,7 +152,7 @@ test('the last answer that was asked for stays, and an unknown index is told', a
   }
 })
 
-test('an index whose answer was lost begins with the assets that are chosen in the end', async () => {
+test('an index whose response was lost has the assets that are finally chosen', async () => {
   const etf = await hold('a-519801', '澜石大盘300ETF')
   const share = await hold('a-609101', '澜川银行')
   const { indexes } = await call(getSupportedIndexes)

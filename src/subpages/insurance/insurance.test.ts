@@ -56,7 +56,7 @@ const type = (label: string, text: string) => {
   input.dispatchEvent(new Event('input'))
 }
 
-test('the list is there at once on its own day alone, without the numbers of policies and cards', async () => {
+test('shows the stored list at once on the same day, without policy and card numbers', async () => {
   await insure({ debit_card: '6222-0001' })
   /** What the page shows before the response arrives. */
   const firstSight = async (time: string) => {
@@ -80,7 +80,7 @@ test('the list is there at once on its own day alone, without the numbers of pol
   expect(await firstSight('2026-12-23T11:00')).toBe(false)
 })
 
-test('a policy that was not read cannot be saved over', async () => {
+test("a policy can't be saved before it is loaded", async () => {
   const id = await insure()
   network.fault = (path, method) => (path.endsWith(id) && method === 'GET' ? 'lost' : undefined)
   page = await openPage(`subpages/insurance/edit?id=${id}`, Edit)
@@ -91,7 +91,7 @@ test('a policy that was not read cannot be saved over', async () => {
   )
 })
 
-test('each visit to a policy is reported, also where its answer is known already', async () => {
+test('reports each visit to a policy, also if its data is cached', async () => {
   const report = vi.spyOn(analytics, 'trackPageView')
   const id = await insure()
   for (const visits of [1, 2]) {
@@ -103,7 +103,7 @@ test('each visit to a policy is reported, also where its answer is known already
   }
 })
 
-test('a premium whose answer was lost is on record once', async () => {
+test('records a premium whose response was lost once', async () => {
   const id = await insure({ next_payment_date: '2026-12-30' })
   page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
   await settle(2000)
@@ -122,7 +122,7 @@ test('a premium whose answer was lost is on record once', async () => {
   expect(page.text()).toContain('已缴 1 / 20 期')
 })
 
-test('a second premium of one period is asked about and counts as the next one, until either goes', async () => {
+test('asks before a second premium in a period, which counts as the next one until either is deleted', async () => {
   const id = await insure({ next_payment_date: '2026-12-30' })
   const paid = async () => {
     const { paid_periods, next_payment_date } = await call(getInsurancePolicy, { id })
@@ -162,7 +162,7 @@ test('a second premium of one period is asked about and counts as the next one, 
   expect(await paid()).toEqual([0, '2026-12-30'])
 })
 
-test('what was not touched is not sent: a premium recorded meanwhile moves the due day on for good', async () => {
+test('only sends changed fields, so that a premium recorded meanwhile still moves the due date', async () => {
   const id = await insure({ next_payment_date: '2026-12-30', paid_periods: 8 })
   const pay = (flow_date: string) => {
     const body = { flow_date, flow_type: 'premium', direction: 'out', amount: 1000 } as const
@@ -195,7 +195,7 @@ test('what was not touched is not sent: a premium recorded meanwhile moves the d
   })
 })
 
-test('a premium or a policy whose answer was lost gives way to the one that is saved instead', async () => {
+test('replaces a premium or policy whose response was lost with the one that is then saved', async () => {
   const id = await insure({ next_payment_date: '2026-12-30' })
   page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
   await settle(2000)
@@ -221,7 +221,7 @@ test('a premium or a policy whose answer was lost gives way to the one that is s
   expect(names.toSorted()).toEqual(['住院医疗险', '重疾险'])
 })
 
-test('past premiums whose answer was lost stand once beside those that are added to them', async () => {
+test('records past premiums whose response was lost once, together with newly added ones', async () => {
   const id = await insure()
   page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
   await settle(2000)
@@ -242,7 +242,7 @@ test('past premiums whose answer was lost stand once beside those that are added
   expect(await call(getPolicyCashFlows, { id })).toHaveLength(2)
 })
 
-test('an insured person whose answer was lost is there once, and named by the policy', async () => {
+test('adds an insured person whose response was lost once, and links the policy to them', async () => {
   let losses = 1
   network.fault = (path, method) =>
     path.endsWith('/subjects') && method === 'POST' && losses-- > 0 ? 'lost' : undefined
@@ -255,7 +255,7 @@ test('an insured person whose answer was lost is there once, and named by the po
   expect(subjects).toMatchObject([{ name: '林小满' }])
 })
 
-test('files that wait for a new policy go with it, and one that fails is named', async () => {
+test('uploads the files of a new policy after saving it, and names one that fails', async () => {
   const names = ['policy.pdf', 'bill.png']
   installPhoneHost({
     ...host,

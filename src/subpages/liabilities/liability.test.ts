@@ -20,7 +20,7 @@ const type = (label: string, text: string) => {
   input.dispatchEvent(new Event('input'))
 }
 
-test('a wrong correction whose answer was lost leaves nothing of itself in the right one', async () => {
+test('a correction whose response was lost leaves nothing behind in the next one', async () => {
   const { id } = await call(createLiability, {
     body: {
       name: '车贷',

@@ -33,7 +33,7 @@ afterEach(() => {
   closeApp()
 })
 
-test('a message leads to what it tells of, and is read from then on', async () => {
+test('a message links to its subject and is then marked as read', async () => {
   await settle(2000)
   expect(page.text()).toContain('未读 23')
   await rows()[0]!.trigger('click')
@@ -57,7 +57,7 @@ test('a message leads to what it tells of, and is read from then on', async () =
   expect(rows()[0]!.text()).toContain('「借**2」的还款日是 2026-12-20')
 })
 
-test('a piece that fails leaves the others and is fetched once more; all are read together, or none', async () => {
+test('keeps the list if a further page fails, retries it, and marks all messages as read or none', async () => {
   await settle(2000)
   network.fault = () => 'refused'
   topPage.value!.lifecycle.on.reachBottom.forEach((reach) => reach())
@@ -81,7 +81,7 @@ test('a piece that fails leaves the others and is fetched once more; all are rea
   expect(page.text()).not.toMatch(/未读 \d/)
 })
 
-test('no message is asked for by something that is no number', async () => {
+test("doesn't request a message with an invalid id", async () => {
   network.requests.length = 0
   await navigateTo(`${path}/detail`, { id: 'v0f' })
   await settle(100)

@@ -46,7 +46,7 @@ const type = (text: string) => {
 }
 const said = () => openLayers.toast?.title ?? openLayers.dialogs.at(-1)?.content
 
-test('a task runs once, and only what has ended is told as done', async () => {
+test('runs a task once, and only reports one that has ended as finished', async () => {
   page = await openPage('subpages/admin/task-list/task-list', TaskList)
   await settle()
   await press('重算持仓')
@@ -72,7 +72,7 @@ test('a task runs once, and only what has ended is told as done', async () => {
   expect(said()).toBe('已提交，结果见任务执行状态')
 })
 
-test('who handles some of a long list is shown all the others', async () => {
+test('shows all other feedback after some of a long list was handled', async () => {
   await write(27)
   page = await openPage('subpages/admin/feedback-list/feedback-list', FeedbackList)
   await settle()
@@ -96,7 +96,7 @@ test('who handles some of a long list is shown all the others', async () => {
   expect(rows().slice(0, 24)).toEqual(Array.from({ length: 24 }, (_, place) => `第${24 - place}条`))
 })
 
-test('a remark can be taken back, and a reply that was refused is still there', async () => {
+test('a remark can be removed, and a refused reply remains in the form', async () => {
   const [thread] = await write(1)
   page = await openPage(`subpages/admin/feedback-detail/feedback-detail?id=${thread!.id}`, FeedbackDetail)
   await settle()
@@ -116,7 +116,7 @@ test('a remark can be taken back, and a reply that was refused is still there', 
   expect(document.querySelector<HTMLTextAreaElement>('[role=dialog] textarea')!.value).toBe('下个版本修复')
 })
 
-test('what another operator did meanwhile is told before it is written over', async () => {
+test("asks before overwriting another operator's change", async () => {
   const [thread] = await write(1)
   const { id } = thread!
   page = await openPage(`subpages/admin/feedback-detail/feedback-detail?id=${id}`, FeedbackDetail)
@@ -134,7 +134,7 @@ test('what another operator did meanwhile is told before it is written over', as
   expect(document.querySelector<HTMLTextAreaElement>('[role=dialog] textarea')!.value).toBe('明天再看')
 })
 
-test('a form without the version that it should change saves nothing, and goes back', async () => {
+test('closes the form without saving if the version to edit is missing', async () => {
   const { items } = await call(getAdminVersions, { page: 1, page_size: 20 })
   page = await openPage(`subpages/admin/version-form/version-form?id=${items[0]!.id}`, VersionForm)
   expect(said()).toBe('没有找到要编辑的版本')
@@ -144,7 +144,7 @@ test('a form without the version that it should change saves nothing, and goes b
   expect(currentLocation().path).toBe('pages/home/home')
 })
 
-test('a version whose answer was lost gives way to the one that is saved instead', async () => {
+test('replaces a version whose response was lost with the one that is then saved', async () => {
   page = await openPage('subpages/admin/version-form/version-form', VersionForm)
   await settle()
   const fill = (place: string, text: string) => {

@@ -10,7 +10,7 @@ import Rebalancing from './index.vue'
 beforeEach(() => openApp('2026-03-04'))
 afterEach(closeApp)
 
-test('a category that stands open follows what is recorded, as its assets do', async () => {
+test('updates an open category when a transaction changes its assets', async () => {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '家' } as never })
   const keep = (name: string, custom_asset_category: string, original_amount: number) => {
     const asset = { portfolio_id, is_custom: true, name, custom_asset_category, original_amount }

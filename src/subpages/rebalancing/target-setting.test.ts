@@ -38,7 +38,7 @@ async function openTargets(targets: Record<string, number>) {
   }
 }
 
-test('a target that another phone has set stays when this one sets others', async () => {
+test('keeps a target that another device has set when this one sets others', async () => {
   const form = await openTargets({ 股票类: 50, 债券类: 20 })
   await form.type('股票类', '60')
   await form.setElsewhere({ 股票类: 50, 债券类: 30 })
@@ -46,7 +46,7 @@ test('a target that another phone has set stays when this one sets others', asyn
   form.close()
 })
 
-test('who sets a category whose parts another phone has set is told, and saves what stands there then', async () => {
+test('reports a conflict if another device has set targets of subcategories, and then saves what is shown', async () => {
   const form = await openTargets({ 股票类: 50, 债券类: 20 })
   await form.type('股票类', '60')
   await form.setElsewhere({ 债券类: 20, '股票类.A股': 15, '股票类.美股': 10 })

@@ -34,7 +34,7 @@ function type(value: string) {
 const values = async () =>
   (await call(getValuation, { id })).records.map(({ valued_on, value }) => `${valued_on} ${value}`)
 
-test('a value whose answer was lost leaves nothing behind when another day replaces it', async () => {
+test('replaces a value whose response was lost when it is saved with another date', async () => {
   expect(await values()).toEqual(['2026-12-23 470', '2026-01-05 500'])
   type('460')
   await press('选填，默认今天')
@@ -44,7 +44,7 @@ test('a value whose answer was lost leaves nothing behind when another day repla
   expect(await values()).toEqual(['2026-12-23 480', '2026-12-22 460', '2026-01-05 500'])
 })
 
-test('another value of the same day takes its place unasked', async () => {
+test('replaces another value of the same day without asking', async () => {
   type('460')
   await press('保存')
   await settle(2000)

@@ -113,86 +113,96 @@ async function books(fund: Asset) {
   }
 }
 
-test.each(['by hand', 'by themselves'])('opening and saving every editor keeps dividends that were recorded %s', async (how) => {
-  await openApp('2026-05-28')
-  const holdings = await buyHoldings()
-  const { bank, connect, fund, sold } = holdings
-  const announced = async ({ id }: Asset) => (await call(getDividendRecords, { asset_id: id }))[0]!
-  const ofBank = await announced(bank)
-  const ofConnect = await announced(connect)
-  const ofFund = await announced(fund)
-  const ofSold = await announced(sold)
-  if (how === 'by themselves') {
-    for (const { id } of Object.values(holdings)) {
-      const dividend_mode = id === fund.id ? 'reinvest' : 'cash'
-      await call(setDividendPreference, { id, body: { dividend_mode, dividend_auto_record: true } })
+test.each(['by hand', 'by themselves'])(
+  'opening and saving every editor keeps dividends that were recorded %s',
+  async (how) => {
+    await openApp('2026-05-28')
+    const holdings = await buyHoldings()
+    const { bank, connect, fund, sold } = holdings
+    const announced = async ({ id }: Asset) => (await call(getDividendRecords, { asset_id: id }))[0]!
+    const ofBank = await announced(bank)
+    const ofConnect = await announced(connect)
+    const ofFund = await announced(fund)
+    const ofSold = await announced(sold)
+    if (how === 'by themselves') {
+      for (const { id } of Object.values(holdings)) {
+        const dividend_mode = id === fund.id ? 'reinvest' : 'cash'
+        await call(setDividendPreference, { id, body: { dividend_mode, dividend_auto_record: true } })
+      }
+      const { record_id, ex_date, cash_div_tax, quantity } = ofConnect
+      const body = {
+        asset_id: connect.id,
+        ex_date,
+        cash_div_tax,
+        quantity: quantity!,
+        currency: 'HKD',
+        note: null,
+        actual_amount: connectReceived,
+        actual_currency: 'CNY',
+      }
+      await call(updateDividendRecord, { record_id: record_id!, body })
     }
-    const { record_id, ex_date, cash_div_tax, quantity } = ofConnect
-    const body = {
-      asset_id: connect.id,
-      ex_date,
-      cash_div_tax,
-      quantity: quantity!,
-      currency: 'HKD',
-      note: null,
-      actual_amount: connectReceived,
-      actual_currency: 'CNY',
+
+    const sellOut = (date: string) => {
+      const trade = {
+        asset: sold,
+        type: 'sell' as const,
+        date,
+        quantity: 300,
+        price: 30,
+        originalAmount: 9000,
+      }
+      return call(createTransaction, { body: buildTransactionPayload(trade) })
     }
-    await call(updateDividendRecord, { record_id: record_id!, body })
-  }
-
-  const sellOut = (date: string) => {
-    const trade = { asset: sold, type: 'sell' as const, date, quantity: 300, price: 30, originalAmount: 9000 }
-    return call(createTransaction, { body: buildTransactionPayload(trade) })
-  }
-  const recordSpecial = (date: string) => {
-    const amounts = { originalAmount: 200, dividendActualAmount: 180 }
-    return record({ asset: bank, type: 'dividend', dividendType: 'cash', date, ...amounts })
-  }
-  // Both dates are before the regular dividend is paid.
-  const days = [
-    { day: shiftDays(ofSold.ex_date, 1), act: sellOut },
-    { day: shiftDays(ofBank.ex_date, 3), act: recordSpecial },
-  ]
-  for (const { day, act } of days.sort((one, other) => (one.day < other.day ? -1 : 1))) {
-    moveTo(day)
-    await act(day)
-  }
-  moveTo('2026-07-01')
-  if (how === 'by hand') await recordMissed(fund)
-
-  const before = await books(fund)
-  const due = ({ cash_div_tax, quantity }: typeof ofBank) => round(cash_div_tax * quantity!, 2)
-  const connectDue = before.entries.find(({ asset_id }) => asset_id === connect.id)!.gross_amount!
-  expect(connectDue / due(ofConnect)).toBeCloseTo(0.9, 1)
-  expect(before.entries).toHaveLength(5)
-  expect(before.cash).toBe(sum([due(ofBank), 180, connectReceived, due(ofSold)]))
-  const year = sum([due(ofBank), 200, connectDue, due(ofSold), due(ofFund)])
-  expect(before.year).toEqual([year, year, year, year])
-  expect(before.units).toBeGreaterThan(5000)
-  expect((await call(getDividendBrief)).unrecorded_count).toBe(0)
-
-  page = await openPage('subpages/analysis/dividend-record/record', Record)
-  let confirmed = 0
-  for (const { id, name } of Object.values(holdings)) {
-    await settle()
-    await press(name)
-    await settle()
-    const buttons = [...document.querySelectorAll('button')]
-    for (const editor of buttons.filter((button) => button.textContent?.trim() === '编辑')) {
-      editor.click()
-      await settle(1000)
-      // Changing the remark doesn't change any figure either.
-      if (id === bank.id) await page.get('input[placeholder="可选"]').setValue('年报')
-      await press('确认')
-      await settle(1000)
-      confirmed++
+    const recordSpecial = (date: string) => {
+      const amounts = { originalAmount: 200, dividendActualAmount: 180 }
+      return record({ asset: bank, type: 'dividend', dividendType: 'cash', date, ...amounts })
     }
-    await press('选择其他资产')
-  }
-  const isChange = (path: string) => /^\/analysis\/dividends\/records\/[^/]+$/.test(path)
-  expect([confirmed, network.requests.filter(isChange).length]).toEqual([5, how === 'by hand' ? 5 : 6])
-  expect(await books(fund)).toEqual(before)
-  const notes = (await call(getDividendRecords, { asset_id: bank.id })).map(({ note }) => note)
-  expect(notes).toEqual(['年报', '年报'])
-})
+    // Both dates are before the regular dividend is paid.
+    const days = [
+      { day: shiftDays(ofSold.ex_date, 1), act: sellOut },
+      { day: shiftDays(ofBank.ex_date, 3), act: recordSpecial },
+    ]
+    for (const { day, act } of days.sort((one, other) => (one.day < other.day ? -1 : 1))) {
+      moveTo(day)
+      await act(day)
+    }
+    moveTo('2026-07-01')
+    if (how === 'by hand') await recordMissed(fund)
+
+    const before = await books(fund)
+    const due = ({ cash_div_tax, quantity }: typeof ofBank) => round(cash_div_tax * quantity!, 2)
+    const connectDue = before.entries.find(({ asset_id }) => asset_id === connect.id)!.gross_amount!
+    expect(connectDue / due(ofConnect)).toBeCloseTo(0.9, 1)
+    expect(before.entries).toHaveLength(5)
+    expect(before.cash).toBe(sum([due(ofBank), 180, connectReceived, due(ofSold)]))
+    const year = sum([due(ofBank), 200, connectDue, due(ofSold), due(ofFund)])
+    expect(before.year).toEqual([year, year, year, year])
+    expect(before.units).toBeGreaterThan(5000)
+    expect((await call(getDividendBrief)).unrecorded_count).toBe(0)
+
+    page = await openPage('subpages/analysis/dividend-record/record', Record)
+    let confirmed = 0
+    for (const { id, name } of Object.values(holdings)) {
+      await settle()
+      await press(name)
+      await settle()
+      const buttons = [...document.querySelectorAll('button')]
+      for (const editor of buttons.filter((button) => button.textContent?.trim() === '编辑')) {
+        editor.click()
+        await settle(1000)
+        // Changing the remark doesn't change any figure either.
+        if (id === bank.id) await page.get('input[placeholder="可选"]').setValue('年报')
+        await press('确认')
+        await settle(1000)
+        confirmed++
+      }
+      await press('选择其他资产')
+    }
+    const isChange = (path: string) => /^\/analysis\/dividends\/records\/[^/]+$/.test(path)
+    expect([confirmed, network.requests.filter(isChange).length]).toEqual([5, how === 'by hand' ? 5 : 6])
+    expect(await books(fund)).toEqual(before)
+    const notes = (await call(getDividendRecords, { asset_id: bank.id })).map(({ note }) => note)
+    expect(notes).toEqual(['年报', '年报'])
+  },
+)

@@ -30,7 +30,7 @@ afterEach(() => {
   closeApp()
 })
 
-test('holdings stand under what moves them; a look within a minute asks nothing', async () => {
+test("groups holdings by what they track, and doesn't refetch within a minute", async () => {
   await open()
   expect(page.text()).toMatch(/大盘300指数.*栖梧酒业.*暂无法观察实时行情/)
   expect(page.text()).not.toContain('知微均衡成长混合')
@@ -45,7 +45,7 @@ test('holdings stand under what moves them; a look within a minute asks nothing'
   expect(loads()).toBe(2)
 })
 
-test('what stands survives a failure, but not that quotes are switched off', async () => {
+test('keeps the quotes after a failure, but not if they are switched off', async () => {
   network.fault = () => 'refused'
   await open()
   await settle(10_000)

@@ -38,7 +38,7 @@ afterEach(() => {
   closeApp()
 })
 
-test('what was changed is stored, and what nobody touched keeps its reminder', async () => {
+test('saves changed target prices, and keeps the notifications of the others', async () => {
   expect(await save()).toBe('没有需要保存的变更')
   for (const wrong of ['1,2000', '1.2.3', '0', '5万']) {
     await type(1, wrong)
@@ -58,7 +58,7 @@ test('what was changed is stored, and what nobody touched keeps its reminder', a
   expect(await ofBank()).toMatchObject([{ direction: 'sell' }])
 })
 
-test('one save stores what was typed for every portfolio, and the next one writes no older price back', async () => {
+test("one save stores the input for all portfolios, and the next one doesn't restore old prices", async () => {
   const prices = async () =>
     (await stored()).map(({ code, anchor_price }) => [code, anchor_price]).sort() as [string, number][]
   const change = async (wanted: string, anchor_price: number) => {
@@ -95,7 +95,7 @@ test('one save stores what was typed for every portfolio, and the next one write
   ])
 })
 
-test('while answers are slow, what was saved stands, and what is typed after it stays', async () => {
+test('while responses are slow, keeps the saved prices and what is typed afterwards', async () => {
   const shown = () => page.findAll('li input').map(({ element }) => (element as HTMLInputElement).value)
   await type(0, '3')
   network.fault = (path) => (path.endsWith('/editable') ? 'held' : undefined)
@@ -109,7 +109,7 @@ test('while answers are slow, what was saved stands, and what is typed after it 
   expect((await stored()).map(({ anchor_price }) => anchor_price).sort()).toEqual([2.5, 3, 88])
 })
 
-test('a flipped switch is a change of all anchors of its direction, and a new one reminds', async () => {
+test('a notification switch changes all target prices of its direction, and a new one notifies', async () => {
   const reminding = async () =>
     (await stored()).map(({ direction, notify_enabled }) => [direction, notify_enabled]).sort()
   await type(1, '88')
@@ -124,7 +124,7 @@ test('a flipped switch is a change of all anchors of its direction, and a new on
   ])
 })
 
-test('a failed load is no empty portfolio', async () => {
+test("doesn't show a portfolio that couldn't be loaded as empty", async () => {
   network.fault = () => 'refused'
   page.unmount()
   page = await openPage('subpages/monitor/price-anchor/anchors-batch', AnchorsBatch)

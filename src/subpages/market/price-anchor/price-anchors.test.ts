@@ -32,7 +32,7 @@ afterEach(() => {
   closeApp()
 })
 
-test('anchors are narrowed by direction, lead to their portfolio, and are deleted once confirmed', async () => {
+test('filters target prices by direction, links to their portfolio, and deletes them after confirmation', async () => {
   await open()
   expect(headings()).toEqual(['未触发 · 2'])
   expect(page.text()).toMatch(/买入锚点 ¥0\.5000.*卖出锚点 不提醒¥900\.00/)
@@ -56,7 +56,7 @@ test('anchors are narrowed by direction, lead to their portfolio, and are delete
   expect(currentLocation()).toEqual({ path: 'subpages/portfolio/detail/detail', query: { id: portfolio } })
 })
 
-test('what was reached stands first and can be armed again; a failed load is no empty list', async () => {
+test("lists reached ones first, which can be activated again, and doesn't show a failed request as empty", async () => {
   const sent: unknown[] = []
   setTransport(async (request) => {
     if (request.method === 'PUT') sent.push(await request.clone().json())

@@ -55,7 +55,7 @@ afterEach(() => {
   backend.end()
 })
 
-test('what is chosen for one holding is neither shown nor saved for another', async () => {
+test('neither shows nor saves the tags of one holding for another', async () => {
   open(deposit)
   await settle()
   await press('长期')

@@ -87,7 +87,7 @@ function hold() {
 }
 const display = (body: Partial<PortfolioDisplaySettings>) => call(updatePortfolioDisplay, { id, body })
 
-test('a refresh that fails keeps what is shown and says so once', async () => {
+test('keeps the figures if a refetch fails, and says so once', async () => {
   const element = await open()
   expect(element.textContent).toMatch(/家底.*共 2 项资产.*¥150\.00.*三年存款.*旧车.*共 2 项活跃资产/)
   fails = down
@@ -105,7 +105,7 @@ test('a refresh that fails keeps what is shown and says so once', async () => {
   expect(element.textContent).not.toContain('手动刷新')
 })
 
-test('a holding deleted while the list is on its way does not come back with it', async () => {
+test("a holding that is deleted while the list is in flight doesn't reappear", async () => {
   const element = await open()
   const answer = hold()
   await comeBack()
@@ -118,7 +118,7 @@ test('a holding deleted while the list is on its way does not come back with it'
   expect(element.textContent).toContain('共 1 项资产')
 })
 
-test('a deleted holding is gone, also when the list cannot be read again', async () => {
+test("removes a deleted holding even if the list can't be refetched", async () => {
   const element = await open()
   let isDeleted = false
   fails = (request) => isDeleted || !(isDeleted = request.method === 'DELETE')
@@ -131,7 +131,7 @@ test('a deleted holding is gone, also when the list cannot be read again', async
   expect(element.querySelectorAll('.asset-card')).toHaveLength(1)
 })
 
-test('a goal saved while the page refreshes makes no failed refresh of it', async () => {
+test("saving a goal during a refetch isn't reported as a failed refetch", async () => {
   const element = await open()
   const answer = hold()
   await comeBack()
@@ -149,7 +149,7 @@ test('a goal saved while the page refreshes makes no failed refresh of it', asyn
   expect(element.textContent).not.toContain('手动刷新')
 })
 
-test('the chosen order stays when it cannot be read again', async () => {
+test("keeps the chosen order if it can't be refetched", async () => {
   await display({ asset_sort: 'amount_asc' })
   const element = await open()
   expect(element.textContent).toMatch(/金额升序.*旧车.*三年存款/)
@@ -163,7 +163,7 @@ const shownDisplay = (element: Element) => [
   element.querySelector('[aria-label="卡片样式"] [aria-checked="true"]')?.textContent?.trim(),
 ]
 
-test('a choice stands while it is being saved, and the last one is stored', async () => {
+test('shows a choice while it is being saved, and stores the last one', async () => {
   const element = await open()
   const answer = hold()
   await press('排序：自定义')
@@ -182,7 +182,7 @@ test('a choice stands while it is being saved, and the last one is stored', asyn
   })
 })
 
-test('a refused choice gives way to what is stored', async () => {
+test('shows the stored value if a choice is refused', async () => {
   await display({ asset_sort: 'amount_asc' })
   const element = await open()
   setTransport((request) =>
@@ -198,7 +198,7 @@ test('a refused choice gives way to what is stored', async () => {
   expect(openLayers.toast?.title).toBe('今天不行')
 })
 
-test('tags that could not be read are asked for again, and never look like none', async () => {
+test("retries tags that couldn't be loaded, and never shows them as empty", async () => {
   await call(createTagType, { body: { name: '用途' } })
   fails = ({ url }) => url.includes('/tags/types')
   await open()
@@ -213,14 +213,14 @@ test('tags that could not be read are asked for again, and never look like none'
   expect(document.body.textContent).toContain('用途')
 })
 
-test('nothing of a former user stays', async () => {
+test("never shows a previous user's data", async () => {
   const element = await open()
   useUserStore().logout()
   await settle()
   expect(element.textContent).not.toMatch(/家底|150|三年存款/)
 })
 
-test('the address may ask for the form of a custom holding, also when nothing could be loaded', async () => {
+test('opens the form for a custom asset if the URL asks for it, also if loading failed', async () => {
   fails = down
   const element = await open('&action=addCustomAsset')
   expect(element.textContent).toContain('加载失败')
@@ -230,7 +230,7 @@ test('the address may ask for the form of a custom holding, also when nothing co
 test.each([
   ['the tags', 'editTags', '设置资产标签', '取消'],
   ['the particulars', 'showAsset', '资产信息', '关闭'],
-])('the address may ask for %s of a holding, once', async (_, action, title, leave) => {
+])('opens %s of a holding once if the URL asks for it', async (_, action, title, leave) => {
   await open(`&action=${action}&assetId=${car}`)
   const sheet = () => document.querySelector('[role="dialog"]')?.textContent ?? ''
   expect(sheet()).toMatch(title)
@@ -240,7 +240,7 @@ test.each([
   expect(document.body.textContent).not.toContain(title)
 })
 
-test('holdings that could not be loaded are not none', async () => {
+test("doesn't show holdings that couldn't be loaded as empty", async () => {
   fails = ({ url }) => url.includes('/assets/')
   const element = await open()
   expect(element.textContent).toMatch(/家底.*资产加载失败，请下拉刷新重试/)
@@ -251,13 +251,13 @@ test('holdings that could not be loaded are not none', async () => {
   expect(element.textContent).toContain('共 2 项资产')
 })
 
-test('a portfolio that does not exist says so', async () => {
+test("says that a portfolio doesn't exist", async () => {
   const element = await open('', 'gone')
   expect(element.textContent).toContain('组合不存在或已删除')
   expect(element.textContent).not.toMatch(/0 项|暂无资产/)
 })
 
-test('the last visit shows at once, as long as totals are read in the same currency', async () => {
+test('shows the stored copy at once if the display currency is the same', async () => {
   await open()
   page?.unmount()
   // Deleted by another device, because the app removes its stored copies after its own writes.

@@ -70,7 +70,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('it looks again while the backend computes, and not once longer than needed', async () => {
+test('polls during a recalculation, and stops when it has ended', async () => {
   await pass(1)
   await page.result.portfolio.reload()
   await pass(5.5)
@@ -82,7 +82,7 @@ test('it looks again while the backend computes, and not once longer than needed
   expect([records, page.result.portfolio.data.value?.total_amount]).toEqual([6, 6])
 })
 
-test('a total told before the end is asked for again, however late it comes', async () => {
+test('refetches a total from before the end of the recalculation, however late it arrives', async () => {
   recordDelay = 2.5
   await pass(3)
   // The second response is in flight, and arrives after the recalculation has ended.
@@ -92,7 +92,7 @@ test('a total told before the end is asked for again, however late it comes', as
   expect([records, page.result.portfolio.data.value?.total_amount]).toEqual([3, 3])
 })
 
-test('it gives up after three minutes and says so', async () => {
+test('gives up after three minutes and says so', async () => {
   await pass(181)
   expect(openLayers.toast?.title).toBe('收益仍在计算中，稍后下拉刷新')
   const asked = loads
@@ -101,7 +101,7 @@ test('it gives up after three minutes and says so', async () => {
   expect(loads).toBe(asked)
 })
 
-test('an answer that comes after it gave up starts nothing anew, pulling down does', async () => {
+test("a late response doesn't restart polling, but pull-to-refresh does", async () => {
   delay = 3
   await pass(180.5)
   expect(openLayers.toast?.title).toBe('收益仍在计算中，稍后下拉刷新')
@@ -113,7 +113,7 @@ test('an answer that comes after it gave up starts nothing anew, pulling down do
   expect(loads).toBeGreaterThan(asked + 1)
 })
 
-test('a fresh price outlives a list that was asked for before it', async () => {
+test('a refreshed price overrides an earlier request for the list', async () => {
   delay = 1
   const older = page.result.holdings.reload()
   await page.result.refresh()
@@ -125,7 +125,7 @@ test('a fresh price outlives a list that was asked for before it', async () => {
   expect(holding()).toMatchObject({ price: 2, amount: 200, original_amount: 200 })
 })
 
-test('a price that cannot be looked up says so, and asks for nothing', async () => {
+test("reports a price that can't be refreshed, without further requests", async () => {
   expectConsole('[Price]', '[Request]')
   setTransport(async () => {
     throw new TypeError('connection lost')
@@ -138,13 +138,13 @@ test('a price that cannot be looked up says so, and asks for nothing', async () 
   ])
 })
 
-test('it never goes on behind another page', async () => {
+test('stops while another page is in front', async () => {
   page.hide()
   await pass(20)
   expect([loads, records]).toEqual([1, 1])
 })
 
-test('a sign-out empties the page, and the answer on its way stays out', async () => {
+test('signing out clears the page and ignores responses in flight', async () => {
   delay = 1
   void page.result.reload()
   useUserStore().logout()

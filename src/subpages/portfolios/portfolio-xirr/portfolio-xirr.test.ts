@@ -58,7 +58,7 @@ const theSwitch = () => {
   return element.getAttribute('aria-checked') === 'true' ? 'on' : 'off'
 }
 
-test('nothing is said of the holdings, and nothing switched, before the settings are known', async () => {
+test('shows no holdings and disables the switch before the settings are loaded', async () => {
   expect(page.text()).not.toContain('组合内暂无持仓系统资产')
   expect(theSwitch()).toBe('resting')
   config = { xirr_enabled: true }
@@ -67,7 +67,7 @@ test('nothing is said of the holdings, and nothing switched, before the settings
   expect(page.text()).toContain('组合内暂无持仓系统资产')
 })
 
-test('settings that cannot be read are no empty portfolio, and are asked for again', async () => {
+test("doesn't show settings that couldn't be loaded as an empty portfolio, and retries", async () => {
   config = undefined
   await settle()
   expect(page.text()).toContain('加载失败')
@@ -79,7 +79,7 @@ test('settings that cannot be read are no empty portfolio, and are asked for aga
   expect(theSwitch()).toBe('off')
 })
 
-test('the switch follows the last choice, and what the service refuses is taken back', async () => {
+test('the switch shows the last choice, and undoes what the backend refuses', async () => {
   await settle()
   slow = new Promise((resolve) => (go = resolve))
   for (const seen of ['on', 'off', 'on']) {
@@ -95,7 +95,7 @@ test('the switch follows the last choice, and what the service refuses is taken 
   expect([theSwitch(), openLayers.toast?.title]).toEqual(['on', '今天不行'])
 })
 
-test('codes are hidden with the names', async () => {
+test('masks codes together with names', async () => {
   useUserStore().setHideAssets(true)
   useUserStore().setUserHideName(true)
   config = {

@@ -48,7 +48,7 @@ afterEach(() => {
   backend.end()
 })
 
-test('a leaf of a chart finds its holdings by the names of their tags, and a word takes over', async () => {
+test('a tapped chart group finds its holdings by tag names, and a search text replaces the tags', async () => {
   const tags = encodeURIComponent(JSON.stringify([{ tag_type_id: typeId, tag_name: '50%+自用' }]))
   const address = `subpages/portfolio/asset-tag-filter/asset-tag-filter?source=allocation_tree&tags=${tags}`
   page = await openPage(address, AssetTagFilter)
@@ -62,7 +62,7 @@ test('a leaf of a chart finds its holdings by the names of their tags, and a wor
   expect(says()).toContain('未找到「没有」')
 })
 
-test('a search that fails says so, and is tried again', async () => {
+test('reports a failed search and retries it', async () => {
   page = await openPage('subpages/portfolio/asset-tag-filter/asset-tag-filter', AssetTagFilter)
   await settle()
   expect(says()).toContain('输入名称或代码，快速找到资产')

@@ -25,7 +25,7 @@ async function add(name: string) {
   field.dispatchEvent(new Event('input'))
 }
 
-test('values that two phones add stand side by side, and one whose answer was lost stands there once', async () => {
+test('keeps values that two devices add, and stores one whose response was lost once', async () => {
   const { id } = await call(createTagType, { body: { name: '用途' } })
   await call(saveTagValues, { id, body: { values: sent([null, '长期'], [null, '旧']) } })
   const [long] = (await call(getTagTypes, {}))[0]!.values

@@ -68,7 +68,7 @@ async function edit(id: string) {
 const input = (name: string) => page!.get<HTMLInputElement>(`[role=group][aria-label="${name}"] input`)
 const valueOf = (name: string) => input(name).element.value
 
-test('a buy through Hong Kong Connect is corrected in CNY, and its cost keeps the fee', async () => {
+test('corrects a Hong Kong Connect purchase in CNY, and includes the fee in its cost', async () => {
   const asset = await hold('09826', { is_hk_connect: true, first_tx_amount: 480 })
   const note = { hkConnect: true, hkTradeAmount: 480, hkFee: 12, price: 6, quantity: 100 }
   const { id } = await call(createTransaction, {
@@ -117,7 +117,7 @@ test.each<[string, boolean, string[]]>([
   for (const text of shown.slice(1)) expect(page!.text()).toContain(text)
 })
 
-test('a corrected sale warns only when more is sold than there was without it', async () => {
+test('warns about a corrected sale only if it exceeds the quantity without it', async () => {
   const asset = await hold('980101')
   const { id } = await call(createTransaction, {
     body: buildTransactionPayload({
@@ -147,7 +147,7 @@ test('a corrected sale warns only when more is sold than there was without it', 
   expect(await call(getTransactions, { asset_id: asset.id })).toHaveLength(2)
 })
 
-test('a dividend that was reinvested after all takes the price of its day, and units that make up its total', async () => {
+test('changes a dividend to a reinvestment with the price of its date, and units that match its total', async () => {
   const asset = await hold('980201')
   const paid = { date: '2026-03-02', dividendType: 'cash', originalAmount: 20 } as const
   const { id } = await call(createTransaction, {
@@ -164,7 +164,7 @@ test('a dividend that was reinvested after all takes the price of its day, and u
   expect(await call(getTransaction, { id })).toMatchObject({ sub_type: 'reinvest', original_price: price })
 })
 
-test('a trade that is moved to another day says the rate at which it will be booked', async () => {
+test('shows the exchange rate of the new date if a transaction is moved', async () => {
   const asset = await hold('LKSP', { first_tx_price: 200 })
   const [{ id } = { id: '' }] = await call(getTransactions, { asset_id: asset.id })
   await edit(id)

@@ -39,7 +39,7 @@ const settle = async () => {
   }
 }
 
-test('a deletion that breaks off says what is left, and goes on from there', async () => {
+test('after an interrupted deletion says what is left, and continues from there', async () => {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
   const [instrument] = await call(searchInstruments, { keyword: '980101' })
   const { id: system_asset_id, name, type } = instrument!

@@ -17,7 +17,7 @@ afterEach(() => {
   closeApp()
 })
 
-test('an order that was completed although its answer was lost is told as that', async () => {
+test('reports an order as completed although the response was lost', async () => {
   const portfolio = await call(createPortfolio, { body: { name: '家' } })
   const fund = { system_asset_id: 'a-980101-otc', name: '', type: 'fund', code: '', quantity: 100 }
   const { id: asset_id } = await call(createAsset, {
@@ -46,7 +46,7 @@ test('an order that was completed although its answer was lost is told as that',
   expect(await call(getPendingTransactions)).toEqual([])
 })
 
-test('orders that could not be read are no reason to show the others', async () => {
+test("shows an error if pending orders can't be loaded, not the history", async () => {
   network.fault = (path) => (path === '/pending-transactions/' ? 'refused' : undefined)
   page = await openPage('subpages/transaction/pending-transactions/pending-transactions', PendingTransactions)
   await settle(5000)

@@ -66,7 +66,7 @@ const books = async () => {
   return [original_amount, manual_holding_pnl_original]
 }
 
-test('a foreign transfer is never counted one to one while its rate is on the way', async () => {
+test('never converts a foreign amount at 1:1 while its exchange rate is loading', async () => {
   await begin('USD')
   hidesRate = true
   network.fault = (path) => (path.includes('/exchange-rates/') ? 'refused' : undefined)
@@ -85,7 +85,7 @@ test('a foreign transfer is never counted one to one while its rate is on the wa
   expect(sent!.amount).toBeCloseTo(100 * sent!.exchange_rate)
 })
 
-test('what the sheet shows is booked once, and telemetry hears of its size only', async () => {
+test('saves what the preview shows once, and reports only its magnitude to the usage statistics', async () => {
   await begin()
   const track = vi.spyOn(analytics, 'track')
   await open()
@@ -101,7 +101,7 @@ test('what the sheet shows is booked once, and telemetry hears of its size only'
   track.mockRestore()
 })
 
-test('a correction and its profit are one entry, however often an answer is lost', async () => {
+test('saves a correction and its profit as one entry, however often the response is lost', async () => {
   await begin()
   await open()
   await pressAndSettle('修正')
@@ -118,7 +118,7 @@ test('a correction and its profit are one entry, however often an answer is lost
   expect(await call(getTransactions, { asset_id: deposit.id, type: 'adjustment' })).toHaveLength(1)
 })
 
-test('a refused profit is told, and the correction stands', async () => {
+test('reports a refused profit, and keeps the correction', async () => {
   await begin()
   await open()
   await pressAndSettle('修正')
@@ -130,7 +130,7 @@ test('a refused profit is told, and the correction stands', async () => {
   expect([(await books())[0], openLayers.dialogs.at(-1)?.title]).toEqual([60_000, '修正已记录，收益未更新'])
 })
 
-test('a correction of an earlier day is held against no value of today', async () => {
+test("doesn't compare a correction of an earlier date with today's value", async () => {
   await begin()
   await open()
   await pressAndSettle('修正')
@@ -141,7 +141,7 @@ test('a correction of an earlier day is held against no value of today', async (
   expect(page.text()).toContain('变动金额--')
 })
 
-test('a correction of a value that changed meanwhile is looked at again', async () => {
+test('shows a correction again if the value has changed meanwhile', async () => {
   await begin()
   await open()
   await pressAndSettle('修正')

@@ -63,7 +63,7 @@ const answerDialog = async (confirm: boolean) => {
   await settle(10_000)
 }
 
-test('what the sheet shows is what is booked, once, whatever is typed and tapped meanwhile', async () => {
+test('saves what the preview shows once, whatever is typed and tapped meanwhile', async () => {
   await open()
   expect(Number(valueOf('价格/净值'))).toBeGreaterThan(1)
   await type('价格/净值', '2')
@@ -87,7 +87,7 @@ test('what the sheet shows is what is booked, once, whatever is typed and tapped
 test.each([
   ['keeps keys, so another try is safe', true],
   ['keeps none, so the books are looked into', false],
-])('an entry whose answer was lost is booked once by a backend that %s', async (_, keeps) => {
+])('saves a transaction whose response was lost once with a backend that %s', async (_, keeps) => {
   network.supportsKeys = keeps
   await open()
   await type('买入份额', '100')
@@ -105,7 +105,7 @@ test.each([
   expect([await quantityHeld(), currentLocation().path]).toEqual([1100, 'pages/home/home'])
 })
 
-test('the second identical entry is asked about, and told while it is typed', async () => {
+test('asks about a second identical transaction, and shows a hint while it is typed', async () => {
   const body = buildTransactionPayload({
     asset: fund,
     type: 'buy',
@@ -144,7 +144,7 @@ test('the second identical entry is asked about, and told while it is typed', as
   expect(await quantityHeld()).toBe(1200)
 })
 
-test('who leaves during a save finds no other page closed', async () => {
+test("leaving during a save doesn't close the next page", async () => {
   page = await openPage(
     'pages/home/home',
     { render: () => null },
@@ -167,7 +167,7 @@ test('who leaves during a save finds no other page closed', async () => {
   expect(await quantityHeld()).toBe(1100)
 })
 
-test('holding and balance follow what happened elsewhere, and typed texts stay', async () => {
+test('updates holding and balance after changes elsewhere, and keeps typed texts', async () => {
   await call(updateCashSettings, { body: { link_mode: 'auto' } })
   await open()
   await press('卖出')
@@ -206,7 +206,7 @@ test('holding and balance follow what happened elsewhere, and typed texts stay',
   expect([valueOf('卖出份额'), page.text()]).toEqual(['600', expect.stringContaining('持有 500.00 份')])
 })
 
-test('where trades move cash by themselves, the first one opens the account', async () => {
+test('with automatic cash entries, the first transaction creates the cash account', async () => {
   await call(updateCashSettings, { body: { link_mode: 'auto' } })
   await open()
   await press('卖出')
@@ -221,7 +221,7 @@ test('where trades move cash by themselves, the first one opens the account', as
   expect((await call(getCashAccounts, {}))[0]!.balance).toBeGreaterThan(500)
 })
 
-test('selling out with an earlier date offers what was held then', async () => {
+test('for a sale of everything with an earlier date offers what was held then', async () => {
   const bought = { asset: fund, type: 'buy' as const, date: '2026-03-03', quantity: '500', price: '2' }
   await call(createTransaction, { body: buildTransactionPayload({ ...bought, originalAmount: '1000' }) })
   await open()
@@ -239,7 +239,7 @@ test('selling out with an earlier date offers what was held then', async () => {
   ])
 })
 
-test('an order of tomorrow waits for its price, is kept once, and its like is asked about', async () => {
+test('an order for tomorrow waits for its price, is saved once, and asks about a duplicate', async () => {
   await open()
   await press('2026-03-03')
   await press('明天')
@@ -266,7 +266,7 @@ test('an order of tomorrow waits for its price, is kept once, and its like is as
   expect(await call(getPendingTransactions)).toMatchObject(waiting)
 })
 
-test('a dividend that another page found wants only confirming', async () => {
+test('a dividend from another page only needs to be confirmed', async () => {
   await open('&type=dividend&amount=120.5&date=2026-03-03')
   expect(valueOf('分红总额')).toBe('120.5')
   await press('红利再投')
@@ -280,7 +280,7 @@ test('a dividend that another page found wants only confirming', async () => {
   expect(sheet()).toMatch(/类型分红 日期2026-03-03 金额¥100\.00/)
 })
 
-test('a dividend of what was sold since is recorded in money, and one of long after is refused', async () => {
+test('records a dividend of a closed position in cash, and refuses a much later one', async () => {
   const sold = { asset: fund, type: 'sell' as const, date: '2026-03-03', quantity: '1000', price: '2' }
   await call(createTransaction, { body: buildTransactionPayload({ ...sold, originalAmount: '2000' }) })
   await call(setDividendPreference, { id: fund.id, body: { dividend_mode: 'reinvest' } })
@@ -304,47 +304,44 @@ test.each([
   ['the one that is missing', [0], [false, 1]],
   ['another one', [1], [true, 2]],
   ['the missing one, which is on record when it is typed again', [0, 0], [false, 1]],
-])(
-  'a typed dividend of about the amount of one that the market paid is asked about: %s',
-  async (_, answers, expected) => {
-    const first = {
-      first_tx_date: '2026-02-02',
-      first_tx_price: 1,
-      first_tx_quantity: 10_000,
-      first_tx_fee: 0,
-    }
-    const body = {
-      portfolio_id: fund.portfolio_id,
-      system_asset_id: 'a-519835',
-      add_mode: 'transaction',
-      ...first,
-    }
-    const { id } = await call(createAsset, { body: body as never })
-    vi.setSystemTime(new Date('2026-03-12T12:00:00+08:00'))
-    for (const [turn, answer] of answers.entries()) {
-      if (turn) page.unmount()
-      page = await openPage(`subpages/transaction/record/record?assetId=${id}`, Record)
-      await settle()
-      await press('分红')
-      await type('分红总额', '100')
-      await press('预览')
-      await settle()
-      submitButton()!.click()
-      await settle()
-      const standing = turn
-        ? /^2026-03-10 有一笔 ¥100\.00 的分红已经记过账$/
-        : /^2026-03-10 .* ¥1\d\d\.\d\d 的分红还没有记账$/
-      expect(openLayers.actionSheet?.title).toMatch(standing)
-      openLayers.actionSheet!.close(answer)
-      await settle()
-    }
-    const { upcoming, recent } = await call(getDividendBrief)
-    const isMissing = upcoming.some(({ sub_holdings }) => !sub_holdings[0]!.has_recorded)
-    expect([isMissing, upcoming.length + recent.length]).toEqual(expected)
-  },
-)
+])('asks about a typed dividend that resembles one in the market data: %s', async (_, answers, expected) => {
+  const first = {
+    first_tx_date: '2026-02-02',
+    first_tx_price: 1,
+    first_tx_quantity: 10_000,
+    first_tx_fee: 0,
+  }
+  const body = {
+    portfolio_id: fund.portfolio_id,
+    system_asset_id: 'a-519835',
+    add_mode: 'transaction',
+    ...first,
+  }
+  const { id } = await call(createAsset, { body: body as never })
+  vi.setSystemTime(new Date('2026-03-12T12:00:00+08:00'))
+  for (const [turn, answer] of answers.entries()) {
+    if (turn) page.unmount()
+    page = await openPage(`subpages/transaction/record/record?assetId=${id}`, Record)
+    await settle()
+    await press('分红')
+    await type('分红总额', '100')
+    await press('预览')
+    await settle()
+    submitButton()!.click()
+    await settle()
+    const standing = turn
+      ? /^2026-03-10 有一笔 ¥100\.00 的分红已经记过账$/
+      : /^2026-03-10 .* ¥1\d\d\.\d\d 的分红还没有记账$/
+    expect(openLayers.actionSheet?.title).toMatch(standing)
+    openLayers.actionSheet!.close(answer)
+    await settle()
+  }
+  const { upcoming, recent } = await call(getDividendBrief)
+  const isMissing = upcoming.some(({ sub_holdings }) => !sub_holdings[0]!.has_recorded)
+  expect([isMissing, upcoming.length + recent.length]).toEqual(expected)
+})
 
-test('a holding that can’t be had is told with its reason, and another try brings it', async () => {
+test("shows the reason if the holding can't be loaded, and a retry", async () => {
   network.fault = (path) => (path === `/assets/${fund.id}` ? 'lost' : undefined)
   await open()
   await settle(60_000)
