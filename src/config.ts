@@ -1,4 +1,4 @@
-/** Where a build finds its service; fixed when it is made and never changed while it runs. */
+/** The addresses that a build uses. They are fixed at build time. */
 interface EnvConfig {
   name: string
   apiUrl: string
@@ -6,7 +6,7 @@ interface EnvConfig {
   helpSiteUrl: string
 }
 
-/** The service is named by its address, with or without the path of its interface. */
+/** Accepts the backend's address with or without the path of the API. */
 const apiOf = (service: string) => `${service.replace(/(\/api\/v1)?\/*$/, '')}/api/v1`
 
 const loopback = { apiUrl: 'http://127.0.0.1:8000/api/v1', webUrl: 'http://127.0.0.1:8000/web-login' }
@@ -26,17 +26,17 @@ const ENV_CONFIGS: Record<'local' | 'test' | 'prod', EnvConfig> = {
 export const ENV_MODE = __ENV_MODE__
 const config = ENV_CONFIGS[ENV_MODE]
 
-/** At a desk the page itself often comes from the local backend: then that one answers, whatever its port. */
+/** In local development, the backend may serve the app itself, on any port. Use that one then. */
 const ownBackend = ENV_MODE === 'local' && /^https?:$/.test(location.protocol) ? location.origin : undefined
 
 export const ENV_NAME = config.name
 export const API_BASE_URL = ownBackend ? `${ownBackend}/api/v1` : config.apiUrl
 export const WEB_URL = ownBackend ? `${ownBackend}/web-login` : config.webUrl
 export const HELP_SITE_URL = config.helpSiteUrl
-/** Without it the app's own help pages answer. */
+/** Without a help site, the app shows its own help pages. */
 export const HAS_HELP_SITE = Boolean(import.meta.env.VITE_HELP_SITE_URL)
 export const WEBSITE_URL = import.meta.env.VITE_WEBSITE_URL || 'https://velmora.example'
-/** Under which the service is registered, where that can be looked up. */
+/** The number under which the service is registered with the authorities, and where to look it up. */
 export const SITE_FILING = {
   number: import.meta.env.VITE_SITE_FILING || '示例 ICP 备 00000000 号',
   address: 'https://beian.miit.gov.cn/',

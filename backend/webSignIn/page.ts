@@ -11,7 +11,7 @@ const contentPolicy =
   "default-src 'none'; script-src 'self'; style-src 'unsafe-inline'; img-src 'self' data:; connect-src 'self'; " +
   "base-uri 'none'; form-action 'none'; frame-ancestors 'self'"
 
-/** Stands for the web version's own sign-in page: it shows a code, and signs in whoever confirmed it on their phone. */
+/** The sign-in page of the web version: it shows a code, and signs in the user who confirms it on their phone. */
 export function webSignInPage({ scenes, accountOf }: Context): Hono {
   return new Hono()
     .get('/', (call) => {

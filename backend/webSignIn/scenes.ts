@@ -7,24 +7,26 @@ const lifetime = 5 * 60_000
 type Progress = 'pending' | 'scanned' | 'confirmed'
 
 interface Scene {
-  /** Known to the browser alone: whoever sees the code on its screen can't sign in by it. */
+  /**
+   * Only known to the browser. The code on the screen contains another id, so that nobody who sees it can sign in.
+   */
   secret: string
   progress: Progress
-  /** Who scanned it; nobody else can confirm it. */
+  /** The user who scanned the code. Nobody else can confirm it. */
   user?: string
   expiresAt: number
 }
 
-/** The sign-ins that browsers wait for. They live in memory only. */
+/** Pending sign-ins of browsers, in memory only. */
 export interface Scenes {
-  /** For a browser that asks for a code to show. */
+  /** Starts a sign-in and returns the id for the code on the screen. */
   open(): { id: string; secret: string }
   scan(id: string, user: string): Progress
-  /** May be repeated: an answer can get lost. */
+  /** May be called again, in case the response was lost. */
   confirm(id: string, user: string): Progress
-  /** How far the browser's own code has come; nothing once it is void. */
+  /** The state of a browser's sign-in; undefined if it has expired. */
   look(secret: string): Pick<Scene, 'progress' | 'user'> | undefined
-  /** Nobody signs in any more by what this user has confirmed. */
+  /** Cancels the sign-ins that a user has scanned or confirmed. */
   forget(user: string): void
 }
 

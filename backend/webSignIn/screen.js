@@ -1,4 +1,6 @@
-/** Shows a code until a phone confirms it, and hands the app what its own sign-in page would have kept. */
+/**
+ * Shows a code until a phone confirms it, then stores the token like the app's own sign-in page and opens the app.
+ */
 
 const code = document.querySelector('#code')
 const picture = code.querySelector('img')
@@ -32,7 +34,7 @@ async function begin() {
   show('pending')
   for (;;) {
     await new Promise((resolve) => setTimeout(resolve, 1000))
-    // One that got no answer is asked again.
+    // Without a response, ask again.
     const { progress, access_token, user } = await post('progress', { secret }).catch(() => ({}))
     if (!progress) continue
     show(progress)

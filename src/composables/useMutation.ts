@@ -208,7 +208,7 @@ export function useMutation({ single = false, form = false } = {}) {
       const same = await look(job)
       if (same && same !== 'unknown') {
         unclear = undefined
-        // Other answers may have been fetched before the entry was stored.
+        // Other responses may have been fetched before the entry was stored.
         markQueriesStale()
         return { answer: undefined }
       }

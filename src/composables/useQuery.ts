@@ -27,13 +27,13 @@ export type QueryState = 'idle' | 'waiting' | 'ready' | 'failed'
 
 /** A copy on the device, shown until the backend responds; see `devicePersister`. */
 interface QueryPersister<Question, Answer> {
-  /** Undefined unless the copy answers exactly this question. `path` is the endpoint's. */
+  /** Undefined unless the copy belongs to exactly these parameters. `path` is the endpoint's. */
   read(question: Question, path: string): Answer | undefined
   keep?(question: Question, answer: Answer, path: string): void
 }
 
 export interface QueryOptions<Question, Answer> {
-  /** For how many ms a cached answer is shown without a new request; never past midnight. Default: always refetch. */
+  /** For how many ms a cached response is shown without a new request; never past midnight. Default: always refetch. */
   staleTime?: number
   persister?: QueryPersister<Question, Answer>
   /** While true, refetches every 2 seconds, for at most 3 minutes: the backend is still working on the result. */
@@ -45,17 +45,17 @@ export interface QueryOptions<Question, Answer> {
   toastsRefetchError?: boolean
 }
 
-/** For an answer that a function puts together, e.g. from several pages of results. */
+/** For a response that a function puts together, e.g. from several pages of results. */
 interface CustomQuery {
   /** Cache key, in place of the endpoint's path. */
   name: string
-  /** Writes that affect this endpoint make the answer stale. Default: any change to the user's books. */
+  /** Writes that affect this endpoint make the response stale. Default: any change to the user's books. */
   about?: Endpoint
 }
 
 type Ask<Question, Answer> = (question: Question, options: CallOptions) => Promise<Answer>
 
-/** Per page, the functions that reload its failed answers. */
+/** Per page, the functions that reload its failed responses. */
 const retries = new WeakMap<PageLifecycle, Set<() => unknown>>()
 
 const pollEvery = 2000
@@ -63,7 +63,7 @@ const mostPolls = 90
 
 /**
  * Requests data and keeps it current: refetches when the page shows, when the question changes, and after each write
- * that may have changed the answer. Hidden pages send no requests. Components read `data`, `state` and `problem`;
+ * that may have changed the response. Hidden pages send no requests. Components read `data`, `state` and `problem`;
  * `reload` is for pull-to-refresh and retry buttons, `change` for optimistic updates.
  */
 export function useQuery<E extends Endpoint>(
@@ -148,7 +148,7 @@ export function useQuery<Question extends object, Answer>(
     if (entry && !isFresh(entry, options.staleTime ?? 0)) void load()
   }
 
-  // Synchronous, so that the old answer is never drawn for a new question. Also runs when a new day begins, so that
+  // Synchronous, so that the old response is never drawn for a new question. Also runs when a new day begins, so that
   // no page mixes figures of two days.
   watch(
     [() => wanted.value?.key, isVisible, getTodayString],
@@ -218,7 +218,7 @@ export function useQuery<Question extends object, Answer>(
       if (!entry || entry !== current.value?.entry) return false
       tellIfOld()
       if (problem.value) return false
-      // The connection works again, so retry the page's other failed answers.
+      // The connection works again, so retry the page's other failed responses.
       ofPage?.forEach((retry) => retry())
       return true
     },
@@ -237,7 +237,7 @@ export function useQuery<Question extends object, Answer>(
   }
 }
 
-/** How long a prefetched answer counts as fresh, in ms. */
+/** How long a prefetched response counts as fresh, in ms. */
 const aheadFor = 10 * 60_000
 
 /**
@@ -263,10 +263,10 @@ function sparingThePage<T>(work: () => T): T | undefined {
 
 export interface QueryResult<Question, Answer> {
   data: ComputedRef<Answer | undefined>
-  /** The question that `data` answers. */
+  /** The parameters that `data` belongs to. */
   shown: ComputedRef<Question | undefined>
   state: ComputedRef<QueryState>
-  /** Why the last request failed, for users. `data` may still hold an earlier answer. */
+  /** Why the last request failed, for users. `data` may still hold an earlier response. */
   problem: ComputedRef<string>
   /** The error of the last request, for telemetry. */
   failure: ComputedRef<unknown>
@@ -281,7 +281,7 @@ export interface QueryResult<Question, Answer> {
   settled(): Promise<void>
 }
 
-/** The part of an answer that `QueryView` needs to draw it. */
+/** The part of a response that `QueryView` needs to draw it. */
 export interface DisplayableQuery<Data> {
   data: Readonly<Ref<Data | undefined>>
   problem: Readonly<Ref<string>>

@@ -9,11 +9,11 @@ interface Copy {
 }
 
 interface Rules<Answer> {
-  /** How many answers are kept, one per set of parameters. */
+  /** How many responses are kept, one per set of parameters. */
   most?: number
-  /** The part of an answer that is saved. */
+  /** The part of a response that is saved. */
   part?: (answer: NoInfer<Answer>) => Answer
-  /** Whether a saved answer may still be shown. */
+  /** Whether a saved response may still be shown. */
   isGood?: (answer: NoInfer<Answer>, keptAt: number) => boolean
 }
 
@@ -26,7 +26,7 @@ const lengthOf = (answer: unknown): number =>
     : Math.max(1, ...Object.values(Object(answer)).map((part) => (Array.isArray(part) ? part.length : 1)))
 
 /**
- * The user's display currency when the answer was saved. A portfolio with its own currency has it in
+ * The user's display currency when the response was saved. A portfolio with its own currency has it in
  * `secondary_currency`.
  */
 function currencyOf(record: unknown): string | undefined {
@@ -35,8 +35,8 @@ function currencyOf(record: unknown): string | undefined {
 }
 
 /**
- * Saves the latest answers on the device. `useQuery` shows them at the next start until the backend has responded.
- * Writes remove the answers that they make stale. Answers in another display currency aren't shown.
+ * Saves the latest responses on the device. `useQuery` shows them at the next start until the backend has responded.
+ * Writes remove the responses that they make stale. Responses in another display currency aren't shown.
  */
 export function devicePersister<Question, Answer>(name: string, rules: Rules<Answer> = {}) {
   const { most = 1, part = (answer) => answer, isGood = () => true } = rules

@@ -7,7 +7,7 @@ export interface BaseVersion {
 
 const readers = new Set<BaseVersion>()
 /**
- * `latest` is the last version that the backend reported. All changes up to `handled` have marked cached answers as
+ * `latest` is the last version that the backend reported. All changes up to `handled` have marked cached responses as
  * stale.
  */
 export const ledgerVersion: { latest?: string; handled?: string } = {}

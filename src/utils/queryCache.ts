@@ -5,25 +5,25 @@ import { getTodayString, serviceDayAt } from './serviceDay'
 import { removePersistedQueries } from './swrCache'
 
 /**
- * A cache entry: the answer to one request with its parameters. Components use it through `useQuery`;
+ * A cache entry: the response to one request with its parameters. Components use it through `useQuery`;
  * `invalidateQueries` marks it as stale.
  */
 export interface QueryEntry<Answer = unknown> {
   readonly question: string
-  /** The endpoint's path; decides which writes make the answer stale. */
+  /** The endpoint's path; decides which writes make the response stale. */
   readonly path: string
   readonly data: { value: Answer | undefined }
   readonly failure: { value: unknown }
   readonly isFetching: { value: boolean }
-  /** Incremented when a write makes the answer stale, so that components on screen refetch. */
+  /** Incremented when a write makes the response stale, so that components on screen refetch. */
   readonly invalidations: { value: number }
-  /** When the answer was requested, in ms since the epoch; 0 if it is stale. */
+  /** When the response was requested, in ms since the epoch; 0 if it is stale. */
   requestedAt: number
   /** When the response arrived, and the service's date at that time. */
   receivedAt: number
   day: string
   pending?: PendingFetch<Answer>
-  /** One function per component that uses the entry; true while the answer is on screen there. */
+  /** One function per component that uses the entry; true while the response is on screen there. */
   readonly observers: Set<() => boolean>
 }
 
@@ -65,7 +65,7 @@ export function queryEntry<Answer>(question: string, path: string): QueryEntry<A
 
 export const isNotFound = (failure: unknown) => statusOf(failure) === 404
 
-/** Sends one request for all callers. If a write makes the answer stale meanwhile, its result is ignored. */
+/** Sends one request for all callers. If a write makes the response stale meanwhile, its result is ignored. */
 export function fetchQuery<Answer>(entry: QueryEntry<Answer>, ask: () => Promise<Answer>): Promise<void> {
   if (entry.pending) return entry.pending.done
   const pending: PendingFetch<Answer> = { startedAt: Date.now(), edits: [], done: Promise.resolve() }
@@ -84,7 +84,7 @@ export function fetchQuery<Answer>(entry: QueryEntry<Answer>, ask: () => Promise
       },
       (failure: unknown) => {
         if (!isCurrent()) return
-        // Deleted on another device: stop showing it. After any other error, the old answer stays.
+        // Deleted on another device: stop showing it. After any other error, the old response stays.
         if (isNotFound(failure)) entry.data.value = undefined
         entry.failure.value = failure ?? new Error('no reason')
       },
@@ -104,7 +104,7 @@ export function setQueryData<Answer>(entry: QueryEntry<Answer>, answer: Answer |
   entry.day = serviceDayAt(at)
 }
 
-/** Like `fetchQuery`, but repeats the request if a write made the answer stale meanwhile. */
+/** Like `fetchQuery`, but repeats the request if a write made the response stale meanwhile. */
 export async function fetchUntilCurrent<Answer>(entry: QueryEntry<Answer>, ask: () => Promise<Answer>) {
   let writes: number
   do {
@@ -115,14 +115,14 @@ export async function fetchUntilCurrent<Answer>(entry: QueryEntry<Answer>, ask: 
 
 type Times = Pick<QueryEntry, 'requestedAt' | 'day'>
 
-/** No answer is fresh after midnight, nor if the phone's clock was set back since (a negative age). */
+/** No response is fresh after midnight, nor if the phone's clock was set back since (a negative age). */
 export function isFresh({ requestedAt, day }: Times, staleTime: number): boolean {
   const age = Date.now() - requestedAt
   return age >= 0 && age < staleTime && day === getTodayString()
 }
 
 /**
- * Whether a write made the answer stale, and only pages below the top one still show it. Settings are excluded,
+ * Whether a write made the response stale, and only pages below the top one still show it. Settings are excluded,
  * as they are updated optimistically.
  */
 export function isStaleInBackground({
@@ -140,7 +140,7 @@ export function updateQueryData<Answer>(entry: QueryEntry<Answer>, edit: (answer
   if (entry.data.value !== undefined) entry.data.value = edit(entry.data.value)
 }
 
-/** Marks the answer as stale, and ignores a response in flight. */
+/** Marks the response as stale, and ignores a response in flight. */
 function invalidateEntry(entry: QueryEntry): void {
   entry.requestedAt = 0
   entry.pending = undefined
@@ -158,13 +158,13 @@ export function restoreQueryEntry<Answer>(entry: QueryEntry<Answer>): void {
   if (!entries.has(entry.question)) entries.set(entry.question, entry as QueryEntry)
 }
 
-/** Marks all answers as stale: they are requested again when next shown. */
+/** Marks all responses as stale: they are requested again when next shown. */
 export function markQueriesStale(): void {
   for (const entry of entries.values()) if (!entry.pending) entry.requestedAt = 0
 }
 
 /**
- * After a write to `path`: marks the answers that it may have changed as stale, also those in flight. A deleted
+ * After a write to `path`: marks the responses that it may have changed as stale, also those in flight. A deleted
  * record isn't refetched, as its page is about to close.
  */
 export function invalidateQueries(path: string, body?: unknown, deletedId?: unknown): void {
@@ -175,7 +175,7 @@ export function invalidateQueries(path: string, body?: unknown, deletedId?: unkn
     if (!isDeleted) entry.invalidations.value += 1
   }
   removePersistedQueries((answered) => invalidates(path, body, answered))
-  // All answers about the books will be refetched, and then include what other devices have changed.
+  // All responses about the books will be refetched, and then include what other devices have changed.
   if (invalidates(path, body, '/')) ledgerVersion.handled = ledgerVersion.latest
 }
 
@@ -199,7 +199,7 @@ const changesNoBooks = [...besideTheBooks, 'auth', 'otp', 'rebalance', 'goal-acc
 /** Market data, which no write affects. */
 const ofTheMarket = /^\/(assets\/(system|market-prices)|daily-quote\/entry)\b/
 
-/** Settings that change the backend's calculations, each with the path prefix of the answers it affects. */
+/** Settings that change the backend's calculations, each with the path prefix of the responses it affects. */
 const queriesBySetting: Record<string, string> = {
   display_main_currency: '/',
   display_fx_pnl: '/',
@@ -215,7 +215,7 @@ const displayPath = '/portfolios/:id/display-settings'
 const isMereLook = (body: unknown) =>
   Object.keys(Object(body)).every((name) => ['asset_card_view', 'asset_sort'].includes(name))
 
-/** Whether a write to one path may have changed what another one answers. */
+/** Whether a write to one path may have changed the response of another one. */
 export function invalidates(write: string, body: unknown, answer: string): boolean {
   const writes = areaOf(write)
   const asks = areaOf(answer)

@@ -132,7 +132,7 @@ export const storage = {
   get<Key extends keyof StorageTable>(key: Key, user?: User): StorageTable[Key] | undefined {
     return readItem(userScopedKey(key, user)) as StorageTable[Key] | undefined
   },
-  /** If the storage is full, deletes cached answers and tries again. Throws if that doesn't help. */
+  /** If the storage is full, deletes cached responses and tries again. Throws if that doesn't help. */
   set<Key extends keyof StorageTable>(key: Key, value: StorageTable[Key], user?: User): void {
     const name = userScopedKey(key, user)
     try {

@@ -1,7 +1,7 @@
 import { readItem, removeItem, storageKeys, writeItem } from '@/platform/storage'
 import { isCacheKey, resolveUserId, userScopedKey, type User } from './storage'
 
-/** An answer saved on the device, shown until the backend has responded. */
+/** A response saved on the device, shown until the backend has responded. */
 interface SwrCacheEntry<T = unknown> {
   data: T
   timestamp: number
@@ -40,11 +40,11 @@ export function removeSwrCache(key: string, user: User): void {
 }
 
 /**
- * The storage key of an answer. It contains the endpoint's path, which decides which writes make the answer stale.
+ * The storage key of a response. It contains the endpoint's path, which decides which writes make the response stale.
  */
 export const persistedQueryKey = (name: string, path: string) => `answer_cache:${name}@${path}`
 
-/** Deletes saved answers that a write made stale, so that the next start doesn't show them. */
+/** Deletes saved responses that a write made stale, so that the next start doesn't show them. */
 export function removePersistedQueries(isOld: (path: string) => boolean): void {
   for (const key of storageKeys()) {
     const path = /^answer_cache:[^@]*@(.*)::/.exec(key)?.[1]
@@ -52,7 +52,7 @@ export function removePersistedQueries(isOld: (path: string) => boolean): void {
   }
 }
 
-/** Deletes all saved answers of a user. */
+/** Deletes all saved responses of a user. */
 export function clearUserSwrCaches(user: User): void {
   const owner = resolveUserId(user)
   const end = `::${owner}`
