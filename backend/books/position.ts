@@ -27,7 +27,7 @@ export interface Baseline {
   date: string
   own: number
   cny: number
-  /** Trades were recorded after it. */
+  /** Whether transactions were recorded after the baseline. */
   passed: boolean
 }
 

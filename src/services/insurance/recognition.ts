@@ -18,7 +18,7 @@ export interface RecognizedPolicy {
   /** The names of the insured persons. */
   insured: string[]
   insuredType: SubjectType
-  /** Why it couldn't be read. */
+  /** Why the policy couldn't be read. */
   error: string | null
   skipped: boolean
   /** The user has corrected it. */
