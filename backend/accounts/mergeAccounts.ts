@@ -17,7 +17,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
   for (const each of [account, other]) bookDueEntries(each)
   const named = joinCashAccounts(account, other)
   // Skip notifications that both accounts have, e.g. the welcome.
-  const told = new Set(account.list('notifications').map(textOf))
+  const knownTexts = new Set(account.list('notifications').map(textOf))
   const planned = new Set(account.list('index_plans').map(({ index_code }) => index_code))
   if (!account.setting('asset_goal_amount')) takeGoal(account, other)
   for (const { collection, id, doc } of store.all(other.id)) {
@@ -29,7 +29,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
     const found = JSON.parse(text) as object
     if (collection === 'notifications') {
       const message = found as Collections['notifications']
-      if (!told.has(textOf(message))) addMessage(account, message)
+      if (!knownTexts.has(textOf(message))) addMessage(account, message)
     } else if (collection === 'reminded') joinReminded(account, found as Collections['reminded'])
     else if (collection === 'cash_settings') joinCashSettings(account, found)
     // So that operators' replies reach the merged account.

@@ -161,10 +161,16 @@ const isExplained = ({ quantity, flowsComplete, hasAmountsOnly }: Position, entr
   quantity > 0 && flowsComplete && !hasAmountsOnly && isReached(entry.quantity ?? 0, quantity)
 
 /** Changes the quantity. The unit cost stays, and the difference is neither gain nor loss. */
-function confirmQuantity(position: Position, entry: Entry, told: number, worth: Worth, smallest: number) {
+function confirmQuantity(
+  position: Position,
+  entry: Entry,
+  confirmed: number,
+  worth: Worth,
+  smallest: number,
+) {
   const { cost, quantity: before } = position
-  const isAsShown = before > 0 && Math.abs(told - before) < smallest / 2
-  const quantity = isAsShown ? before : told
+  const isAsShown = before > 0 && Math.abs(confirmed - before) < smallest / 2
+  const quantity = isAsShown ? before : confirmed
   position.cost = cost && before > 0 ? multiply(cost, quantity / before) : undefined
   position.counted = add(position.counted, subtract(worth(quantity), worth(before)))
   // Entries with only an amount may explain the quantity of the opening baseline.
@@ -186,10 +192,10 @@ function confirmUnitCost(position: Position, { date, cost_price }: Entry, own: n
 
 function confirmProfit(position: Position, entry: Entry, own: number, value: Money, market: Market) {
   const { date, settlement_currency } = entry
-  const told = { own, cny: own * market.rateOn(date) }
+  const confirmed = { own, cny: own * market.rateOn(date) }
   const shownIn = settlement_currency === 'CNY' ? 'cny' : 'own'
   const shown = cumulativeProfit(position, value)?.[shownIn]
-  const isAsShown = shown !== undefined && round(shown, 2) === round(told[shownIn], 2)
-  if (!isAsShown) position.enteredWith = subtract(told, earned(position, value))
-  position.profitBaseline = { date, ...told, passed: false }
+  const isAsShown = shown !== undefined && round(shown, 2) === round(confirmed[shownIn], 2)
+  if (!isAsShown) position.enteredWith = subtract(confirmed, earned(position, value))
+  position.profitBaseline = { date, ...confirmed, passed: false }
 }

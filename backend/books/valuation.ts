@@ -14,7 +14,7 @@ import {
   type Quote,
 } from '../market/prices'
 import type { Holding } from '../schema/assets'
-import type { Entry, ToldProfits } from '../schema/trades'
+import type { Entry, ManualProfits } from '../schema/trades'
 import { annualReturn } from './annualReturn'
 import { isOpeningBaseline } from './entryEffects'
 import { inCents, interestDays, totalInterest } from './interest'
@@ -64,7 +64,7 @@ export interface Valuation {
   sold: boolean
   interest?: { total: number; today: number }
   /** When the user last entered the profit of a custom asset; undefined if never. */
-  profitsToldOn?: string
+  manualProfitDate?: string
   /** The quantity after each date on which it changed; for custom assets, the value. */
   steps: { date: string; quantity: number }[]
   /** The state of a listed holding on its last day with a price up to `date`, without later entries. */
@@ -304,9 +304,9 @@ function returnOf(
  * The profit of a custom asset as entered by the user: with the last correction that contains it, or else for the
  * asset.
  */
-function toldProfits(holding: Holding, entries: Entry[]) {
-  const last = (name: keyof ToldProfits) =>
-    entries.findLast(({ told_profits: told }) => told?.[name] !== undefined)
+function manualProfits(holding: Holding, entries: Entry[]) {
+  const last = (name: keyof ManualProfits) =>
+    entries.findLast(({ told_profits: profits }) => profits?.[name] !== undefined)
   const position = last('position')
   const cumulative = last('cumulative')
   const { manual_pnl_updated_at: since } = holding
@@ -325,18 +325,18 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
   const money = (amount: number | null): Money | undefined =>
     amount === null ? undefined : cents({ own: amount, cny: amount * rate })
   const days = interestDays(holding, entries, today)
-  const told = toldProfits(holding, entries)
+  const profits = manualProfits(holding, entries)
   return {
     quantity: round(entries.find(isOpeningBaseline)?.quantity ?? 0, 4),
     rate,
     value: { own, cny: round(own * rate, 2) },
     dailyOpening: { own: 0, cny: 0 },
-    position: money(told.position),
+    position: money(profits.position),
     dividends: { own: 0, cny: 0 },
-    cumulative: money(told.cumulative),
-    profitsToldOn: told.date,
+    cumulative: money(profits.cumulative),
+    manualProfitDate: profits.date,
     costStatus: null,
-    cumulativeStatus: told.cumulative === null ? null : 'manual',
+    cumulativeStatus: profits.cumulative === null ? null : 'manual',
     cleared: entries.length > 1 && own === 0,
     clearedDate: own === 0 ? entries.at(-1)?.date : undefined,
     firstDate: entries[0]?.date,

@@ -24,7 +24,7 @@ import type { Account } from '../accounts/account'
 import { alignHolding } from '../books/assets/alignment'
 import { assetRecord, recordSources } from '../books/assets/assetRecord'
 import { createHolding, readCustomFields, readName } from '../books/assets/creation'
-import { tellProfits } from '../books/assets/manualProfits'
+import { saveManualProfits } from '../books/assets/manualProfits'
 import { removeHoldings } from '../books/assets/removal'
 import { settlementCurrency } from '../books/display'
 import { automaticBooking } from '../books/dividends/automaticBooking'
@@ -83,7 +83,7 @@ export const assets = [
       change(account, id, (holding) =>
         holding.system_asset_id
           ? fail(422, '只有自定义资产可以手动维护收益')
-          : tellProfits(account, id, body),
+          : saveManualProfits(account, id, body),
       ),
     ),
   ),

@@ -1,5 +1,5 @@
 /** What the user entered about a dividend of a holding, with the id of the dividend. */
-export interface StoredDividend extends Partial<SaidFigures> {
+export interface StoredDividend extends Partial<EnteredFigures> {
   id: string
   asset_id: string
   ex_date: string
@@ -7,7 +7,7 @@ export interface StoredDividend extends Partial<SaidFigures> {
 }
 
 /** Missing if the user only added a note: the figures come from the market data or the transaction then. */
-export interface SaidFigures {
+export interface EnteredFigures {
   /** Before tax per unit, in `currency`. */
   cash_div_tax: number
   currency: string
@@ -20,4 +20,4 @@ export interface SaidFigures {
   exchange_rate: number | null
 }
 
-export type SaidDividend = StoredDividend & SaidFigures
+export type EnteredDividend = StoredDividend & EnteredFigures

@@ -18,10 +18,10 @@ export interface Entry extends Transaction {
    */
   paid_into?: Pick<Transaction, 'linked_asset_id' | 'cash_account_id'>
   /** Profit figures of a custom asset, entered with this correction, in its currency. */
-  told_profits?: ToldProfits
+  told_profits?: ManualProfits
 }
 
-export interface ToldProfits {
+export interface ManualProfits {
   position?: number
   cumulative?: number
 }

@@ -8,17 +8,17 @@ export function useFormValidation<Field extends PropertyKey>(
   find: () => { field: Field; text: string } | undefined,
 ) {
   const problem = computed(find)
-  const told = shallowRef<Field>()
+  const reportedField = shallowRef<Field>()
 
   return {
     errorOf: (field: Field) =>
-      told.value === field && problem.value?.field === field ? problem.value.text : '',
+      reportedField.value === field && problem.value?.field === field ? problem.value.text : '',
     /** Call this when the user tries to save. Resets the error first, so that its field scrolls into view again. */
     showFirstError(): boolean {
-      told.value = undefined
-      void nextTick(() => (told.value = problem.value?.field))
+      reportedField.value = undefined
+      void nextTick(() => (reportedField.value = problem.value?.field))
       return problem.value !== undefined
     },
-    clearError: () => void (told.value = undefined),
+    clearError: () => void (reportedField.value = undefined),
   }
 }

@@ -2,10 +2,10 @@ import { phoneHost } from '@/platform/host'
 import { showSuccess, showInfo } from './toast'
 
 /** Copies a text to the clipboard and shows a message. */
-export async function copyText(text: string, told = '已复制'): Promise<void> {
+export async function copyText(text: string, message = '已复制'): Promise<void> {
   try {
     await phoneHost().copyText(text)
-    showSuccess(told)
+    showSuccess(message)
   } catch {
     showInfo('复制失败')
   }

@@ -14,10 +14,10 @@ function summarizeAnswer(body: unknown): string {
   if (body === null || body === undefined) return ''
   if (typeof body !== 'object') return String(body).slice(0, longestText)
   const { detail, message, error, msg } = body as Record<string, unknown>
-  const told = [detail, message, error, msg].find(
+  const text = [detail, message, error, msg].find(
     (part) => part !== undefined && part !== null && part !== '',
   )
-  return told === undefined ? '' : withoutBooks(asText(told)).slice(0, longestText)
+  return text === undefined ? '' : withoutBooks(asText(text)).slice(0, longestText)
 }
 
 /** The backend's messages may quote the user's names and amounts. */

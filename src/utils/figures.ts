@@ -22,7 +22,7 @@ export function formatSignedPercent(value: unknown): string {
 }
 
 /** The rate of return of a day. If the backend sends none, it is calculated from the profit and the total. */
-export function dayRateText(told: unknown, profit: number | undefined, total?: number | null): string {
-  if (told !== undefined) return formatSignedPercent(told)
+export function dayRateText(rate: unknown, profit: number | undefined, total?: number | null): string {
+  if (rate !== undefined) return formatSignedPercent(rate)
   return profit !== undefined && total && total > 0 ? formatSignedPercent((profit / total) * 100) : ''
 }

@@ -126,7 +126,11 @@ function tellListed(record: Asset, holding: Holding, instrument: Instrument): vo
   record.risk_level_can_reset = false
 }
 
-function tellCustom(record: Asset, holding: Holding, { position, profitsToldOn }: Valuation): void {
+function tellCustom(
+  record: Asset,
+  holding: Holding,
+  { position, manualProfitDate: profitsToldOn }: Valuation,
+): void {
   record.code = ''
   record.system_asset_id = undefined
   record.type = holding.type

@@ -12,7 +12,7 @@ import { requirePortfolio } from '../portfolios/portfolioRecord'
 import { readPayer } from '../trades/payer'
 import { readEntry } from '../trades/readEntry'
 import { recordEntry } from '../trades/recording'
-import { tellProfits } from './manualProfits'
+import { saveManualProfits } from './manualProfits'
 
 /** Adds a holding: a listed one with its first purchase or its current state, or a custom one. */
 export function createHolding(account: Account, body: Body): Holding {
@@ -196,5 +196,5 @@ export function readCustomFields(account: Account, id: string, body: Body): Part
   if (fields.interest_enabled && (!fields.annual_rate || !fields.custom_start_date)) {
     fail(422, '计息需要起息日和大于 0 的年利率')
   }
-  return { ...fields, ...tellProfits(account, id, body) }
+  return { ...fields, ...saveManualProfits(account, id, body) }
 }

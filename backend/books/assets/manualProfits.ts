@@ -2,31 +2,31 @@ import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { readNumber, type Body } from '../../input/body'
 import type { Holding } from '../../schema/assets'
-import type { ToldProfits } from '../../schema/trades'
+import type { ManualProfits } from '../../schema/trades'
 
 /**
  * Stores the profit that the user enters for a custom asset. Entered with a correction, it is deleted with the
  * correction; entered for the asset, it replaces those of all corrections.
  */
-export function tellProfits(account: Account, id: string, body: Body): Partial<Holding> {
+export function saveManualProfits(account: Account, id: string, body: Body): Partial<Holding> {
   const { book, clock } = account
   const position = readNumber(body.manual_holding_pnl_original, '持仓收益')
   const cumulative = readNumber(body.cumulative_pnl_original, '累计收益')
-  const told: ToldProfits = {
+  const profits: ManualProfits = {
     ...(position !== undefined && { position }),
     ...(cumulative !== undefined && { cumulative }),
   }
-  if (!Object.keys(told).length) return {}
+  if (!Object.keys(profits).length) return {}
   const entries = book.entries(id)
   if (body.transaction_id) {
     const correction =
       entries.find((entry) => entry.id === body.transaction_id) ?? fail(404, '交易不存在或已删除')
-    book.saveEntry({ ...correction, told_profits: told })
+    book.saveEntry({ ...correction, told_profits: profits })
     return {}
   }
   for (const entry of entries) {
     if (!entry.told_profits) continue
-    const kept = Object.entries(entry.told_profits).filter(([name]) => !(name in told))
+    const kept = Object.entries(entry.told_profits).filter(([name]) => !(name in profits))
     book.saveEntry({ ...entry, told_profits: Object.fromEntries(kept) })
   }
   return {

@@ -5,7 +5,7 @@ import { tradingDayAfter } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
 import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
-import { askedEntry, isSame, waysToKnow } from './simpleEntries'
+import { entryToCompare, isSame, waysToKnow } from './simpleEntries'
 
 type ReadTrade = Pick<
   StatementParseRow,
@@ -21,7 +21,7 @@ interface Told {
 function readAsked({ holding, trade }: Told): Entry | undefined {
   const { trade_date: tx_date, direction, sub_type, ...figures } = trade
   const item = { ...figures, tx_date, direction, sub_type: sub_type || undefined }
-  return direction ? askedEntry(holding, { ...item, settled_amount: figures.amount }) : undefined
+  return direction ? entryToCompare(holding, { ...item, settled_amount: figures.amount }) : undefined
 }
 
 /**

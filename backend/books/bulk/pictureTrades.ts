@@ -60,7 +60,7 @@ function withoutYuan(row: ReadTradeRow): ReadTradeRow {
 }
 
 const facts = ['trade_date', 'direction', 'sub_type', 'amount', 'price', 'quantity', 'fee'] as const
-const told = (item: TradeParseItem) => facts.filter((fact) => item[fact])
+const presentFacts = (item: TradeParseItem) => facts.filter((fact) => item[fact])
 
 /** A row of a picture, with the data that distinguishes it from others on the same day. */
 interface Listed {
@@ -75,10 +75,9 @@ interface Listed {
 /** Screenshots of a long list overlap, so two pictures may contain the same row, possibly cut off in one of them. */
 function isSameRow(one: Listed, other: Listed): boolean {
   if (!one.digits.includes(other.digits) && !other.digits.includes(one.digits)) return false
-  const [some, all] = [told(one.item), told(other.item)].sort((a, b) => a.length - b.length) as [
-    (typeof facts)[number][],
-    (typeof facts)[number][],
-  ]
+  const [some, all] = [presentFacts(one.item), presentFacts(other.item)].sort(
+    (a, b) => a.length - b.length,
+  ) as [(typeof facts)[number][], (typeof facts)[number][]]
   const isCut = some.length < all.length && (one.isAtEdge || other.isAtEdge)
   return (isCut || some.length === all.length) && some.every((fact) => one.item[fact] === other.item[fact])
 }
@@ -129,7 +128,7 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
       const [same] = earlier.splice(known, 1)
       // Only the first picture decides to which asset the trade belongs.
       const { row_index, asset_match_warning } = same!.item
-      if (told(item).length > told(same!.item).length)
+      if (presentFacts(item).length > presentFacts(same!.item).length)
         same!.item = { ...item, row_index, asset_match_warning }
     }
   }

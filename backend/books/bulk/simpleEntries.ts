@@ -24,12 +24,12 @@ const directions = ['buy', 'sell', 'dividend'] as const
 
 /** Validates an item and converts it: to a complete transaction, or to an entry with only an amount. */
 function readItem(account: Account, holding: Holding, item: Body): Entry {
-  const said = readFigures(account.today, holding, item)
-  const isFull = said.worth > 0 || said.sub_type === 'cash'
-  return isFull ? fullEntry(account, holding, said) : amountOnly(account, holding, said)
+  const figures = readFigures(account.today, holding, item)
+  const isFull = figures.worth > 0 || figures.sub_type === 'cash'
+  return isFull ? fullEntry(account, holding, figures) : amountOnly(account, holding, figures)
 }
 
-type Said = ReturnType<typeof readFigures>
+type ItemFigures = ReturnType<typeof readFigures>
 
 function readFigures(today: string, holding: Holding, item: Body) {
   const type = oneOf(item.direction, directions, '方向')
@@ -57,8 +57,8 @@ function readFigures(today: string, holding: Holding, item: Body) {
   }
 }
 
-function fullEntry(account: Account, holding: Holding, said: Said): Entry {
-  const { type, sub_type, date, price, quantity, fee, amount, settled, remark, worth } = said
+function fullEntry(account: Account, holding: Holding, figures: ItemFigures): Entry {
+  const { type, sub_type, date, price, quantity, fee, amount, settled, remark, worth } = figures
   // For a trade paid in CNY, the fee is in CNY, too, and the exchange rate is calculated from the rest.
   const traded = type === 'buy' ? settled - fee : settled
   const tellsRate = type !== 'dividend' && worth > 0 && traded > 0
@@ -84,8 +84,8 @@ function fullEntry(account: Account, holding: Holding, said: Said): Entry {
   })
 }
 
-function amountOnly(account: Account, holding: Holding, said: Said): Entry {
-  const { type, sub_type, date, fee, amount, remark } = said
+function amountOnly(account: Account, holding: Holding, figures: ItemFigures): Entry {
+  const { type, sub_type, date, fee, amount, remark } = figures
   if (amount <= 0) fail(422, '金额须大于 0')
   if (fee < 0 || fee >= amount) fail(422, '手续费须小于金额')
   const rate = rateOf(holding, date)
@@ -166,7 +166,7 @@ const findDuplicate = (account: Account, entry: Entry) =>
  * Sorts the entries by time, so that a sale finds the units of an earlier purchase in the same batch. Most platforms
  * list the newest first. Trades on one day are sorted by time only if all of them have one.
  */
-function asTheyHappened(entries: Entry[], times: Map<Entry, string>): Entry[] {
+function inChronologicalOrder(entries: Entry[], times: Map<Entry, string>): Entry[] {
   const untimed = new Set(entries.flatMap((entry) => (times.get(entry) ? [] : entry.date)))
   const inTime = oldestFirst((entry: Entry) => entry.date + (untimed.has(entry.date) ? '' : times.get(entry)))
   const steps = entries.slice(1).map((entry, place) => inTime(entries[place]!, entry))
@@ -207,14 +207,14 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
     takenOn.set(tx_date, [...ofDay, entry])
   })
   if (conflicts.length && !skips) throw new ApiError(409, '有重复的记录', { conflicts })
-  const booked = asTheyHappened(taken, times)
+  const booked = inChronologicalOrder(taken, times)
   saveAllChecked(account, booked)
   const created = booked.map(({ id, is_simple }) => ({ id, full: !is_simple }))
   return { created: created.length, items: created, skipped }
 }
 
 /** Converts a possibly incomplete trade to an entry, for comparison with others. */
-export function askedEntry(holding: Holding, item: Body): Entry | undefined {
+export function entryToCompare(holding: Holding, item: Body): Entry | undefined {
   if (!item.tx_date || !(item.amount || item.quantity)) return undefined
   const { price, quantity, fee, amount } = item
   const settled = item.sub_type === 'cash' ? settledAmount(holding, item) : 0
@@ -244,8 +244,8 @@ export function askedEntry(holding: Holding, item: Body): Entry | undefined {
  * fee of up to 5 %.
  */
 function isAlike(known: Entry, asked: Entry): boolean {
-  const isNear = (told: number | null | undefined, booked: number | null | undefined) =>
-    !told || Math.abs((booked ?? 0) - told) < told * 0.05
+  const isNear = (wanted: number | null | undefined, stored: number | null | undefined) =>
+    !wanted || Math.abs((stored ?? 0) - wanted) < wanted * 0.05
   const { original_price, original_amount, amount, quantity } = known
   // For Hong Kong Connect, lists contain amounts in CNY.
   const isOfItsSize = [original_amount, amount].some((one) => isNear(asked.original_amount, one))
@@ -281,7 +281,7 @@ export const waysToKnow: ((account: Account, asked: Entry) => Entry[])[] = [
 export function findDuplicates(account: Account, body: Body): { items: DuplicateHit[] } {
   const holding = requireHolding(account, body.asset_id)
   const items = readRecords(body.items, '补录记录').flatMap((item, index): DuplicateHit[] => {
-    const asked = askedEntry(holding, item)
+    const asked = entryToCompare(holding, item)
     const [known] = asked ? waysToKnow.flatMap((find) => find(account, asked)) : []
     if (!known) return []
     return [

@@ -212,8 +212,10 @@ function checkSummary({ rows, summaries }: Table): StatementParseResult['summary
   const found = [rows.length, total('买入'), total('卖出')]
   const names = ['总行数', '买入合计', '卖出合计']
   const mismatch = names.flatMap((name, place) => {
-    const said = round(sum(declared.map((figures) => figure(figures[place + 1]) ?? 0)), 2)
-    return Math.abs(said - found[place]!) < 0.01 ? [] : [`${name}应为 ${said}，实际 ${found[place]}`]
+    const declaredSum = round(sum(declared.map((figures) => figure(figures[place + 1]) ?? 0)), 2)
+    return Math.abs(declaredSum - found[place]!) < 0.01
+      ? []
+      : [`${name}应为 ${declaredSum}，实际 ${found[place]}`]
   })
   return { declared: true, consistent: !mismatch.length, mismatch }
 }

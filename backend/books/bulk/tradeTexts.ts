@@ -337,8 +337,8 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
   const days = dayHeads(words, marks, today)
   const own = words.filter((word) => !days.includes(word))
   const fromTop = (one: Word, other: Word) => middle(one) - middle(other)
-  const said = [...marks, ...moves].sort(fromTop)
-  const all = [...said, ...(days.length ? [] : unreadRows(own, said, today))].sort(fromTop)
+  const marked = [...marks, ...moves].sort(fromTop)
+  const all = [...marked, ...(days.length ? [] : unreadRows(own, marked, today))].sort(fromTop)
   const table = all.map((first) => tableHeads(words, first)).find((heads) => heads.length) ?? []
   const top = Math.max(-Infinity, ...table.map(({ box }) => box.y + box.height))
   const starts = all.filter((word) => middle(word) > top)

@@ -6,7 +6,7 @@ import { fail } from '../../input/apiError'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
 import { exchangeRate, isCurrency } from '../../market/currencies'
 import type { Holding } from '../../schema/assets'
-import type { SaidDividend, SaidFigures } from '../../schema/dividends'
+import type { EnteredDividend, EnteredFigures } from '../../schema/dividends'
 import type { Entry } from '../../schema/trades'
 import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
@@ -91,7 +91,7 @@ function readDividend(
   holding: Holding,
   body: Body,
   received?: number | null,
-): SaidDividend {
+): EnteredDividend {
   const ex_date = readDate(body.ex_date, '除息日')
   const above0 = (value: unknown, name: string) => {
     const number = readNumber(value, name) ?? 0
@@ -165,29 +165,30 @@ export function changeDividend(account: Account, id: string, body: Body): void {
   const dividend = requireDividend(account, id)
   const { holding, exDate, record } = dividend
   const shown = rowOf(account, dividend)
-  const said = readDividend(
+  const entered = readDividend(
     account,
     id,
     holding,
     { exchange_rate: shown.exchange_rate, ...body, ex_date: exDate },
     shown.actual_amount,
   )
-  const isSame = (...fields: (keyof SaidFigures)[]) => fields.every((field) => said[field] === shown[field])
+  const isSame = (...fields: (keyof EnteredFigures)[]) =>
+    fields.every((field) => entered[field] === shown[field])
   const isDueSame = isSame('cash_div_tax', 'quantity', 'currency', 'exchange_rate')
   const isReceivedSame = isSame('actual_amount', 'actual_currency')
   const isUnlinked = body.sync_transaction === false && shown.has_transaction
   // Its id was that of its transaction, which is deleted now.
-  if (isUnlinked && id === dividend.entry?.id) said.id = freeId(account, dividend)
-  if (!isDueSame || !isReceivedSame || isUnlinked) saveRecord(account, holding, said)
-  else if (said.note !== shown.note) {
-    saveRecord(account, holding, { id, asset_id: holding.id, ex_date: exDate, ...record, note: said.note })
+  if (isUnlinked && id === dividend.entry?.id) entered.id = freeId(account, dividend)
+  if (!isDueSame || !isReceivedSame || isUnlinked) saveRecord(account, holding, entered)
+  else if (entered.note !== shown.note) {
+    saveRecord(account, holding, { id, asset_id: holding.id, ex_date: exDate, ...record, note: entered.note })
   }
   if (isUnlinked) removeEntry(account, transactionOf(dividend)!.id)
   if (body.sync_transaction !== true) return
-  const entry = followNote(account, dividend, said.note)
+  const entry = followNote(account, dividend, entered.note)
   const kept = { due: isDueSame, received: isDueSame && isReceivedSame }
   if (kept.received && isBookedSo(shown, body)) return
-  const changed = { ...(kept.received ? dividend : ofRecord(account, holding, said)), entry }
+  const changed = { ...(kept.received ? dividend : ofRecord(account, holding, entered)), entry }
   writeTransaction(account, changed, body, kept)
 }
 

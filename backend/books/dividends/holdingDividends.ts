@@ -4,7 +4,7 @@ import type { Account } from '../../accounts/account'
 import { exchangeRate } from '../../market/currencies'
 import { dividendsBetween, type DividendEvent } from '../../market/prices'
 import type { Holding } from '../../schema/assets'
-import type { SaidDividend, StoredDividend } from '../../schema/dividends'
+import type { EnteredDividend, StoredDividend } from '../../schema/dividends'
 import type { Entry } from '../../schema/trades'
 import { isBaseline } from '../entryEffects'
 import { groupBy } from '../groupBy'
@@ -14,7 +14,7 @@ import { statedMoney } from '../trades/amounts'
 import type { Valuation } from '../valuation'
 import { assignEntries, isNear, isOfItsSize, type HoldingDividend } from './matching'
 
-const saysFigures = (record: StoredDividend | undefined): record is SaidDividend =>
+const hasEnteredFigures = (record: StoredDividend | undefined): record is EnteredDividend =>
   record?.quantity !== undefined
 
 /**
@@ -56,9 +56,9 @@ export function holdingDividends(
  * Finds the transaction of a dividend that an imported list contains. The list may have the payment date and the net
  * amount instead of the ex-dividend date and the gross amount.
  */
-export const recordsOfDividend = (account: Account, told: Entry): Entry[] =>
-  holdingDividends(account, requireHolding(account, told.asset_id)).flatMap((each) =>
-    each.isListed && each.entry && isNear(told, each) && isOfItsSize(told, each) ? each.entry : [],
+export const recordsOfDividend = (account: Account, entry: Entry): Entry[] =>
+  holdingDividends(account, requireHolding(account, entry.asset_id)).flatMap((each) =>
+    each.isListed && each.entry && isNear(entry, each) && isOfItsSize(entry, each) ? each.entry : [],
   )
 
 /** Saving the holding clears the caches that depend on the record. */
@@ -83,7 +83,7 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
   const { book, today } = account
   const { steps } = book.valuation(holding)
   const instrument = pricedInstrument(holding)
-  const said = new Map(records.map((record) => [record.id, record]))
+  const recordsById = new Map(records.map((record) => [record.id, record]))
   const found: HoldingDividend[] = []
   const first = firstCount(book.entries(holding.id))
   if (instrument && first) {
@@ -91,13 +91,17 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
       const quantity = heldBefore(steps, event.exDate)
       if (quantity <= 0) continue
       const listed = ofMarket(account, holding, event, quantity)
-      const record = said.get(listed.id)
-      said.delete(listed.id)
-      found.push({ ...listed, record, ...(saysFigures(record) && saidFigures(account, holding, record)) })
+      const record = recordsById.get(listed.id)
+      recordsById.delete(listed.id)
+      found.push({
+        ...listed,
+        record,
+        ...(hasEnteredFigures(record) && enteredFigures(account, holding, record)),
+      })
     }
   }
-  for (const record of said.values()) {
-    if (!saysFigures(record)) continue
+  for (const record of recordsById.values()) {
+    if (!hasEnteredFigures(record)) continue
     if (!standsAlone(record)) {
       const own = ofOwnRecord(account, holding, record)
       if (own) found.push(own)
@@ -113,7 +117,7 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
     found,
   )
   for (const dividend of found) Object.assign(dividend, asStated(dividend))
-  const own = others.map((entry) => ofEntry(holding, steps, entry, said.get(entry.id)))
+  const own = others.map((entry) => ofEntry(holding, steps, entry, recordsById.get(entry.id)))
   return own.length ? [...found, ...own].sort(byDate) : found
 }
 
@@ -153,13 +157,13 @@ function ofMarket(
   }
 }
 
-export function ofRecord(account: Account, holding: Holding, record: SaidDividend): HoldingDividend {
+export function ofRecord(account: Account, holding: Holding, record: EnteredDividend): HoldingDividend {
   const { id, ex_date: exDate } = record
-  const figures = saidFigures(account, holding, record)
+  const figures = enteredFigures(account, holding, record)
   return { id, holding, exDate, payDate: exDate, ...figures, record, isManual: true, isListed: false }
 }
 
-function saidFigures(account: Account, holding: Holding, record: SaidDividend) {
+function enteredFigures(account: Account, holding: Holding, record: EnteredDividend) {
   const { ex_date, cash_div_tax: perUnit, currency, quantity, exchange_rate: rate } = record
   const amount = round(perUnit * quantity, 2)
   return { perUnit, currency, quantity, due: moneyOn(account, holding, ex_date, { amount, currency, rate }) }
@@ -169,7 +173,11 @@ function saidFigures(account: Account, holding: Holding, record: SaidDividend) {
 const standsAlone = ({ id, asset_id }: StoredDividend) => id.startsWith(`${asset_id}_`)
 
 /** The record of a transaction is valid while the transaction exists and has the same amount. */
-function ofOwnRecord(account: Account, holding: Holding, record: SaidDividend): HoldingDividend | undefined {
+function ofOwnRecord(
+  account: Account,
+  holding: Holding,
+  record: EnteredDividend,
+): HoldingDividend | undefined {
   const entry = account.book.entry(record.id)
   if (!entry) return undefined
   const own = ofRecord(account, holding, { ...record, ex_date: entry.date })
@@ -188,7 +196,7 @@ function asStated({
   quantity,
   due,
 }: HoldingDividend): Partial<HoldingDividend> {
-  if (!entry || saysFigures(record) || !(entry.gross_amount || entry.sub_type === 'reinvest')) return {}
+  if (!entry || hasEnteredFigures(record) || !(entry.gross_amount || entry.sub_type === 'reinvest')) return {}
   const stated = statedMoney(holding, entry)
   if (!stated.own) return {}
   const isSame = Math.abs(stated.own - due.own) < 0.005
@@ -239,7 +247,7 @@ function perUnitOf(amount: number, quantity: number): number {
 
 /** The amount received, if the user typed it, otherwise the amount due. */
 export function receivedOf(account: Account, { holding, exDate, due, record }: HoldingDividend): Money {
-  if (!saysFigures(record) || !record.actual_amount) return due
+  if (!hasEnteredFigures(record) || !record.actual_amount) return due
   const { actual_amount: amount, actual_currency, currency, exchange_rate } = record
   return moneyOn(account, holding, exDate, {
     amount,

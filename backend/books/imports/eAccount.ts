@@ -95,8 +95,8 @@ function readHolding(
   const worth = shares && amount && amount > 0 ? round(amount / shares, 4) : null
   const nav = readWrittenNumber(cell('nav')) ?? worth
   const traded = findTraded({ name: cell('name'), code: bareCode(cell('code')), nav }, account.today)
-  const told = currencyCodes[cell('currency')] ?? cell('currency').toUpperCase()
-  const currency = told || (traded?.currency ?? 'CNY')
+  const written = currencyCodes[cell('currency')] ?? cell('currency').toUpperCase()
+  const currency = written || (traded?.currency ?? 'CNY')
   const code = traded?.code ?? readCode(cell('code')) ?? ''
   const date = readWrittenDate(cell('navDate')) ?? ''
   const row: EAccountHolding = {
@@ -146,11 +146,11 @@ function openFunds({ book, newId, today }: Account): Funds {
       const numbered = known.get(keyOf(row))
       const fund = numbered && isMeant(numbered, row, today) ? numbered : (traded ?? numbered)
       if (fund && !fund.knownPrices) return fund
-      const told = nav && nav > 0 ? [{ date: nav_date || today, price: nav }] : []
-      if (!fund && !told.length) return undefined
+      const prices = nav && nav > 0 ? [{ date: nav_date || today, price: nav }] : []
+      if (!fund && !prices.length) return undefined
       const name = fund?.name ?? (row.name || `基金${code}`)
       const id = fund?.id ?? `own-${newId()}`
-      const listed = book.saveFund({ id, code, name, currency, knownPrices: told })
+      const listed = book.saveFund({ id, code, name, currency, knownPrices: prices })
       known.set(keyOf(row), listed)
       if (!fund || created.has(fund.id)) created.set(listed.id, listed)
       return listed

@@ -308,19 +308,19 @@ function itemOf(
   const name = facts.name ?? title
   const all = texts.join(' ')
   if (!name && !facts.policy_no) return undefined
-  const said = (label: Label) => simplified(facts[label] ?? '')
+  const factOf = (label: Label) => simplified(facts[label] ?? '')
   const policy_type = facts.plate ? 'vehicle' : kindOf(name ? simplified(name) : all)
-  const cash_value = readAmount(said('cash_value'))
-  const paid = /^(\d{1,4})(\/\d+)?[期年]?$/.exec(said('paid'))?.[1]
-  const years = /(\d{1,2}) ?(年|years?)/i.exec(said('payment_term'))?.[1]
+  const cash_value = readAmount(factOf('cash_value'))
+  const paid = /^(\d{1,4})(\/\d+)?[期年]?$/.exec(factOf('paid'))?.[1]
+  const years = /(\d{1,2}) ?(年|years?)/i.exec(factOf('payment_term'))?.[1]
   const frequency =
-    frequencyOf(said('frequency')) ??
-    (/趸|一次/.test(said('payment_term')) ? 'single' : frequencyOf(said('premium')))
-  const started = datesIn(said('start'))[0]
-  const ended = datesIn(said('end'))[0]
+    frequencyOf(factOf('frequency')) ??
+    (/趸|一次/.test(factOf('payment_term')) ? 'single' : frequencyOf(factOf('premium')))
+  const started = datesIn(factOf('start'))[0]
+  const ended = datesIn(factOf('end'))[0]
   const dates = withoutNothing<Draft>({
     effective_date: started,
-    ...(ended ? { coverage_end_date: ended, coverage_term_type: 'fixed' } : readCoverage(said('end'), {})),
+    ...(ended ? { coverage_end_date: ended, coverage_term_type: 'fixed' } : readCoverage(factOf('end'), {})),
   })
   const draft = withoutNothing<Draft>({
     name,
@@ -328,16 +328,16 @@ function itemOf(
     category: savingsKinds.includes(policy_type) || cash_value ? 'savings' : 'consumption',
     insurer: facts.insurer ?? insurer,
     policy_no: /[\w-]{5,}/.exec(facts.policy_no ?? '')?.[0],
-    face_amount: readAmount(said('face')),
-    premium_amount: readAmount(said('premium')),
+    face_amount: readAmount(factOf('face')),
+    premium_amount: readAmount(factOf('premium')),
     premium_frequency: frequency,
     payment_years: frequency === 'single' ? 1 : years ? Number(years) : undefined,
     paid_periods: paid ? Number(paid) : undefined,
-    next_payment_date: datesIn(said('next_payment'))[0],
+    next_payment_date: datesIn(factOf('next_payment'))[0],
     currency: currencyOf(all),
     cash_value,
     ...dates,
-    ...readCoverage(said('coverage'), dates),
+    ...readCoverage(factOf('coverage'), dates),
   })
   const insured = facts.plate ?? facts.insured ?? ''
   return {

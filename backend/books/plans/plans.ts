@@ -15,8 +15,8 @@ export const requirePlan = (account: Account, id: unknown): StoredPlan =>
 /** The next date of a schedule, from today on. If the schedule is unchanged, it is the date that was announced. */
 export function nextDate({ book, today }: Account, schedule: Schedule, plan: Partial<StoredPlan>): string {
   const calendar = calendarOf(book.holding(plan.asset_id ?? ''))
-  const { next_execute_date: told, last_date } = plan
-  if (told && isSameSchedule(schedule, plan)) return openDay(schedule, told, calendar)
+  const { next_execute_date: planned, last_date } = plan
+  if (planned && isSameSchedule(schedule, plan)) return openDay(schedule, planned, calendar)
   return nextExecution({ ...schedule, last_date }, today, calendar)
 }
 

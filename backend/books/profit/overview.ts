@@ -71,13 +71,13 @@ export function profitTrend(
     return metric === 'holding' ? totals.position : totals.cumulative
   }
   const none: Total = { cny: 0, display: 0 }
-  const told = totalOf()
-  const now = told ?? none
+  const total = totalOf()
+  const now = total ?? none
   const byHand =
     totalOf(holdingsIn(account, portfolioId).filter((holding) => !holding.system_asset_id)) ?? none
   const from = range === 'all' ? undefined : rangeStart(range, today)
   const priced = trendDays(account, metric, { portfolioId, from })
-  const days = told || priced.some(({ cny }) => cny) ? priced : []
+  const days = total || priced.some(({ cny }) => cny) ? priced : []
   const line = (total: keyof Total) => ({
     name: metric === 'holding' ? '持仓收益' : '累计收益',
     data: days.map((day) => (day.date === today ? now[total] : sum([day[total], byHand[total]]))),

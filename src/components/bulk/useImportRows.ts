@@ -50,8 +50,8 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
       const currency = settled === amount ? 'CNY' : (asset.original_currency ?? 'CNY')
       sums.set(currency, (sums.get(currency) ?? 0) + amount)
     }
-    const told = [...sums].map(([currency, sum]) => maskFormatted(formatMoney(sum, currency)))
-    return told.join(' + ') || maskFormatted(formatMoney(0, 'CNY'))
+    const texts = [...sums].map(([currency, sum]) => maskFormatted(formatMoney(sum, currency)))
+    return texts.join(' + ') || maskFormatted(formatMoney(0, 'CNY'))
   }
 
   function change(changed: ImportRow) {

@@ -6,7 +6,7 @@ import { call } from '@/utils/call'
 /** The mutation that sends feedback, for all pages with a feedback form. */
 export const feedbackMutation = (
   body: FeedbackSubmission,
-  told: Record<string, unknown> = {},
+  reported: Record<string, unknown> = {},
 ): Mutation<void, FeedbackListItem> => ({
   name: '这条反馈',
   draft: body,
@@ -16,5 +16,5 @@ export const feedbackMutation = (
     return sent.find(({ type, content }) => type === body.type && content === body.content)
   },
   refused: '提交失败，请稍后重试',
-  onSuccess: () => analytics.track('feedback_submit', { feedback_type: body.type, ...told }),
+  onSuccess: () => analytics.track('feedback_submit', { feedback_type: body.type, ...reported }),
 })

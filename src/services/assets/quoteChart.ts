@@ -124,14 +124,14 @@ function unitCostOf({ cost_line: line }: QuoteHistory): UnitCost | undefined {
 
 export function quoteChart(shown: ShownQuotes, look: ChartLook): QuoteChart {
   const { asset, history, range, caliber } = shown
-  const { quotes, cost_line: line, caliber: told } = history
+  const { quotes, cost_line: line, caliber: caliberOfHistory } = history
   const slice = sliceSeriesByRange(quotes, range, quotes.at(-1)?.date)
   const course = courseOf(slice, caliber)
   const isLine = course.dates.length > 1
   const cost = unitCostOf(history)
   const takesCost = cost !== undefined && (line?.calibers ?? []).includes(caliber)
-  const windowYears = told?.window_years || 5
-  const isCut = told?.truncated && (yearSpans[range] ?? 0) > windowYears
+  const windowYears = caliberOfHistory?.window_years || 5
+  const isCut = caliberOfHistory?.truncated && (yearSpans[range] ?? 0) > windowYears
   const extremes = isLine ? extremesOf(course.known) : []
   const symbol = getCurrencySymbol(asset.original_currency)
   return {

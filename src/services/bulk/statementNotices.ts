@@ -8,10 +8,10 @@ export function summaryCheckText(
 ): string {
   if (!check?.declared) return '本次未做完整性校验，请自行核对行数'
   if (check.consistent) return `✓ 已校验：${rows.length} 行，与 AI 汇总一致`
-  const told = (check.mismatch ?? []).map((text) =>
+  const mismatches = (check.mismatch ?? []).map((text) =>
     text.includes('合计') ? text.split('，').map(mask).join('，') : text,
   )
-  return `⚠ ${told.join('；')}`
+  return `⚠ ${mismatches.join('；')}`
 }
 
 /** Notes for the user before the import. */

@@ -18,7 +18,7 @@ export interface VisionImportDraft {
 const prefix = 'vision_import_draft_' as const
 const nameOf = (recordId: string, user: User) => userScopedKey(`${prefix}${recordId}`, user)
 /** The draft is also useful without its pictures. */
-const told = (error: unknown) => console.warn('[Import] 截图未能保存:', error)
+const warn = (error: unknown) => console.warn('[Import] 截图未能保存:', error)
 
 export function saveVisionDraft(
   recordId: string,
@@ -31,7 +31,7 @@ export function saveVisionDraft(
 export async function saveDraftPictures(recordId: string, paths: string[], user: User): Promise<void> {
   const files = await Promise.all(paths.map(readFile))
   const found = files.filter((file) => file !== undefined)
-  await saveFiles(nameOf(recordId, user), found).catch(told)
+  await saveFiles(nameOf(recordId, user), found).catch(warn)
 }
 
 export function readVisionDraft(recordId: string, user: User): VisionImportDraft | undefined {
@@ -62,7 +62,7 @@ export async function readDraftPictures(recordId: string, user: User): Promise<s
 
 const drop = (name: string) => {
   removeItem(name)
-  dropSavedFiles(name).catch(told)
+  dropSavedFiles(name).catch(warn)
 }
 export const dropVisionDraft = (recordId: string, user: User) => drop(nameOf(recordId, user))
 

@@ -63,12 +63,12 @@ export function useCashLink({ item, save }: ShownHolding) {
   }
 
   const modes = { asset: 'none', none: 'none', cash: 'cash', unset: 'inherit' } as const
-  const told = { cash: '已关联现金账户', none: '已设为未关联', inherit: '已跟随全局设置' }
-  const setMode = (mode: keyof typeof told) =>
+  const doneTexts = { cash: '已关联现金账户', none: '已设为未关联', inherit: '已跟随全局设置' }
+  const setMode = (mode: keyof typeof doneTexts) =>
     change(
       { mode, linked_asset_name: '', linked_asset_id: null },
       (id, context) => call(setCashLink, { id, body: { mode } }, context),
-      told[mode],
+      doneTexts[mode],
     )
 
   function linkAsset(linked: Asset) {

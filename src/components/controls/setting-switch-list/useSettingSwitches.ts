@@ -27,14 +27,14 @@ export function useSettingSwitches(inputs: Inputs) {
   /** The values before any change by the user, to return to if the backend has no value. */
   const known = Object.fromEntries(inputs.items.map((item) => [item.key, lastKnown(item)]))
 
-  function told(item: SettingSwitch): boolean | undefined {
+  function storedValue(item: SettingSwitch): boolean | undefined {
     const stored = readStoredSwitch(valueOf(item.settingKey), item.defaultValue)
     if (stored !== undefined || !settings.data.value) return stored
     return (item.fallbackKey ? known[item.key] : undefined) ?? item.defaultValue ?? false
   }
 
   /** Undefined if neither the backend nor this device knows the value. */
-  const isOn = (item: SettingSwitch) => told(item) ?? known[item.key]
+  const isOn = (item: SettingSwitch) => storedValue(item) ?? known[item.key]
   const values = computed(() => Object.fromEntries(inputs.items.map((item) => [item.key, isOn(item)])))
 
   function mirror({ storeSetter }: SettingSwitch, on: boolean | undefined) {
@@ -42,7 +42,7 @@ export function useSettingSwitches(inputs: Inputs) {
   }
   for (const item of inputs.items) {
     watch(
-      () => told(item),
+      () => storedValue(item),
       (on) => mirror(item, on),
       { immediate: true, flush: 'sync' },
     )

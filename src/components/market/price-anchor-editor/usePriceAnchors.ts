@@ -165,11 +165,11 @@ export function usePriceAnchors() {
     quote,
     isRefreshing,
     deviations: computed(() => {
-      const told = (direction: AnchorDirection) => {
+      const deviationOf = (direction: AnchorDirection) => {
         const { price, anchor } = cards.value[direction]
         return anchorDeviation(direction, price, quote.value.price, anchor)
       }
-      return { buy: told('buy'), sell: told('sell') }
+      return { buy: deviationOf('buy'), sell: deviationOf('sell') }
     }),
     open,
     refresh,

@@ -15,8 +15,8 @@ export function useSummaryCurrency() {
   )
 
   // Undefined if the settings couldn't be loaded: keep this device's value.
-  const told = () => valueOf(settingKey) ?? (settings.data.value && 'CNY')
-  watch(told, (code) => code !== undefined && user.setMainCurrency(String(code)), {
+  const storedCurrency = () => valueOf(settingKey) ?? (settings.data.value && 'CNY')
+  watch(storedCurrency, (code) => code !== undefined && user.setMainCurrency(String(code)), {
     immediate: true,
     flush: 'sync',
   })
@@ -28,7 +28,7 @@ export function useSummaryCurrency() {
     return store(settingKey, code, {
       refused: '设置失败，请重试',
       onSuccess: () => analytics.track('main_currency_change', { currency: code }),
-      onRefused: () => user.setMainCurrency(String(told() ?? before)),
+      onRefused: () => user.setMainCurrency(String(storedCurrency() ?? before)),
     })
   }
 
