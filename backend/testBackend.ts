@@ -36,7 +36,7 @@ export async function send(method: string, path: string, body?: unknown) {
 }
 
 export async function ask<Answer>(method: string, path: string, body?: unknown, expected = 200) {
-  const { status, answer } = await send(method, path, body)
-  expect({ path, status, answer }).toMatchObject({ path, status: expected })
-  return answer as Answer
+  const { status, answer: response } = await send(method, path, body)
+  expect({ path, status, answer: response }).toMatchObject({ path, status: expected })
+  return response as Answer
 }

@@ -28,11 +28,11 @@ export function withIdempotencyKey(
   if (kept && kept.content !== sealed)
     throw new ApiError(409, '这次提交已经保存过，内容不能再改，请重新提交', { key_taken: true })
   if (kept) return kept.answer
-  const answer = work()
+  const response = work()
   // The request has deleted the user.
-  if (!account.count('users')) return answer
-  account.put('answers', id, { content: sealed, answer, at: account.clock.now().toISOString() })
-  return answer
+  if (!account.count('users')) return response
+  account.put('answers', id, { content: sealed, answer: response, at: account.clock.now().toISOString() })
+  return response
 }
 
 /** Returns the number of deleted responses. */

@@ -93,8 +93,8 @@ const reckonAgain: Work = async (context, pause) => {
 
 const cleanUp: Work = async (context, pause) => {
   const { count } = await forEachUser(context, pause, ({ id }) => forgetOldPictures(context, id))
-  const answers = deleteOldResponses(context)
-  return `删除 ${count} 张图片、${answers} 条提交凭据、${forgetOldRuns(context)} 条执行记录`
+  const responses = deleteOldResponses(context)
+  return `删除 ${count} 张图片、${responses} 条提交凭据、${forgetOldRuns(context)} 条执行记录`
 }
 
 const tasks: Task[] = [

@@ -4,9 +4,9 @@ import type { DisplayableQuery, QueryState } from './useQuery'
 type DataOf<Answer> = Answer extends DisplayableQuery<infer Data> ? Data : never
 
 /** Combines several queries into one, for content that needs all of them. `reload` fetches only the missing ones. */
-export function combineQueries<Answers extends Record<string, DisplayableQuery<unknown>>>(answers: Answers) {
-  type Joined = { [Name in keyof Answers]: DataOf<Answers[Name]> }
-  const all = Object.values(answers)
+export function combineQueries<Queries extends Record<string, DisplayableQuery<unknown>>>(queries: Queries) {
+  type Joined = { [Name in keyof Queries]: DataOf<Queries[Name]> }
+  const all = Object.values(queries)
   const missing = computed(() => all.filter(({ data }) => data.value === undefined))
   const failed = computed(() =>
     missing.value.find(({ problem, isFetching }) => problem.value && !isFetching.value),
@@ -14,7 +14,7 @@ export function combineQueries<Answers extends Record<string, DisplayableQuery<u
   return {
     data: computed(() => {
       if (missing.value.length) return undefined
-      const found = Object.entries(answers).map(([name, { data }]) => [name, data.value])
+      const found = Object.entries(queries).map(([name, { data }]) => [name, data.value])
       return Object.fromEntries(found) as Joined
     }),
     state: computed<QueryState>(() => {
@@ -23,6 +23,6 @@ export function combineQueries<Answers extends Record<string, DisplayableQuery<u
     }),
     problem: computed(() => failed.value?.problem.value ?? ''),
     isFetching: computed(() => !failed.value && all.some(({ isFetching }) => isFetching.value)),
-    reload: async () => (await Promise.all(missing.value.map((answer) => answer.reload()))).every(Boolean),
+    reload: async () => (await Promise.all(missing.value.map((query) => query.reload()))).every(Boolean),
   }
 }

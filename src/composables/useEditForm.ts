@@ -8,7 +8,7 @@ import type { QueryResult } from './useQuery'
  * parameters, the form creates a new record.
  */
 export function useEditForm<Stored, Form extends object>(
-  answer: QueryResult<unknown, Stored>,
+  query: QueryResult<unknown, Stored>,
   read: (stored: Stored) => Form,
   empty: Form,
   together?: LinkedFields<Form>,
@@ -23,19 +23,19 @@ export function useEditForm<Stored, Form extends object>(
     form.value = deepCopy(stored.value ? mergeEdits(news, stored.value, form.value, together) : news)
     stored.value = news
   }
-  watch(answer.data, take, { immediate: true, flush: 'sync' })
+  watch(query.data, take, { immediate: true, flush: 'sync' })
   return {
     form,
     stored,
     /** The query with the form as its data, for `QueryView`. */
     filled: {
-      ...answer,
-      data: computed(() => (stored.value || answer.state.value === 'idle' ? form.value : undefined)),
+      ...query,
+      data: computed(() => (stored.value || query.state.value === 'idle' ? form.value : undefined)),
     },
     /** Fetches the current record and merges it into the form. Rejects if the request fails. */
     async mergeLatest(): Promise<Form> {
       // Needed if the page was closed meanwhile: the watcher above has stopped then.
-      if (answer.state.value !== 'idle') take(await answer.renew())
+      if (query.state.value !== 'idle') take(await query.renew())
       return form.value
     },
   }

@@ -120,7 +120,7 @@ export function useInfiniteQuery<E extends Endpoint>(
 
   return {
     /** The latest response, for data other than the rows. */
-    answer: list.data as ComputedRef<ResponseOf<E> | undefined>,
+    response: list.data as ComputedRef<ResponseOf<E> | undefined>,
     /** For `QueryView`: the rows, once loaded. */
     data: rows,
     items,

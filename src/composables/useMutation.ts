@@ -187,9 +187,9 @@ export function useMutation({ single = false, form = false } = {}) {
     hadSame: boolean,
   ): Promise<MutationResult<Stored> | undefined> {
     try {
-      const answer = await job.send({ key: attempt.key, baseVersion: attempt.baseVersion, ...silentErrors })
+      const response = await job.send({ key: attempt.key, baseVersion: attempt.baseVersion, ...silentErrors })
       unclear = undefined
-      return { answer }
+      return { answer: response }
     } catch (failure) {
       if (isVersionConflict(failure)) throw failure
       if (failure === declined) return void (unclear = undefined)

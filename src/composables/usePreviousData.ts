@@ -9,28 +9,28 @@ import type { QueryResult } from './useQuery'
  * resets the parameters.
  */
 export function usePreviousData<Question, Answer>(
-  answer: QueryResult<Question, Answer>,
+  query: QueryResult<Question, Answer>,
   restore: (former: Question) => void,
   failed = '加载失败',
 ) {
   type Known = { asked: Question; data: Answer } | undefined
   const known = computed<Known>((before) => {
-    const data = answer.data.value
-    const asked = answer.shown.value
+    const data = query.data.value
+    const asked = query.shown.value
     if (data !== undefined && asked !== undefined) return { asked, data }
-    return isNotFound(answer.failure.value) || answer.state.value === 'idle' ? undefined : before
+    return isNotFound(query.failure.value) || query.state.value === 'idle' ? undefined : before
   })
   watch(
-    () => answer.state.value === 'failed' && known.value,
+    () => query.state.value === 'failed' && known.value,
     (former) => {
       if (!former) return
-      showToast({ title: serverReason(answer.failure.value) || failed })
+      showToast({ title: serverReason(query.failure.value) || failed })
       restore(former.asked)
     },
   )
   return {
-    ...answer,
+    ...query,
     data: computed(() => known.value?.data),
-    isSwitching: computed(() => known.value !== undefined && answer.data.value === undefined),
+    isSwitching: computed(() => known.value !== undefined && query.data.value === undefined),
   }
 }

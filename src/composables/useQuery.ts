@@ -29,7 +29,7 @@ export type QueryState = 'idle' | 'waiting' | 'ready' | 'failed'
 interface QueryPersister<Question, Answer> {
   /** Undefined unless the copy belongs to exactly these parameters. `path` is the endpoint's. */
   read(question: Question, path: string): Answer | undefined
-  keep?(question: Question, answer: Answer, path: string): void
+  keep?(question: Question, data: Answer, path: string): void
 }
 
 export interface QueryOptions<Question, Answer> {
@@ -37,7 +37,7 @@ export interface QueryOptions<Question, Answer> {
   staleTime?: number
   persister?: QueryPersister<Question, Answer>
   /** While true, refetches every 2 seconds, for at most 3 minutes: the backend is still working on the result. */
-  pollWhile?: (answer: Answer) => boolean
+  pollWhile?: (data: Answer) => boolean
   onPollingTimeout?: () => void
   /** Also requests when signed out. */
   allowSignedOut?: boolean
@@ -102,8 +102,8 @@ export function useQuery<Question extends object, Answer>(
   const current = shallowRef<{ asked: Question; entry: QueryEntry<Answer>; outlived?: Answer }>()
   const data = computed(() => {
     const { entry, outlived } = current.value ?? {}
-    const answer = entry?.data.value
-    return answer === outlived ? undefined : answer
+    const found = entry?.data.value
+    return found === outlived ? undefined : found
   })
   const isSeen = () => isVisible() && data.value !== undefined
 
@@ -138,9 +138,9 @@ export function useQuery<Question extends object, Answer>(
     const before = entry.requestedAt
     await fetchQuery(entry, () => send(asked, { errorDisplay: 'silent' }))
     if (options.toastsRefetchError) tellIfOld()
-    const { value: answer } = entry.data
-    if (answer === undefined || entry.requestedAt <= before) return
-    sparingThePage(() => options.persister?.keep?.(asked, answer, path))
+    const { value: stored } = entry.data
+    if (stored === undefined || entry.requestedAt <= before) return
+    sparingThePage(() => options.persister?.keep?.(asked, stored, path))
   }
 
   function loadUnlessFresh() {
@@ -224,11 +224,11 @@ export function useQuery<Question extends object, Answer>(
     },
     async renew() {
       const { asked, entry } = current.value!
-      const answer = await send(asked, silentErrors)
+      const response = await send(asked, silentErrors)
       // `updateQueryData` also overrides a response in flight, which is older.
-      updateQueryData(entry, () => answer)
-      entry.data.value = answer
-      return answer
+      updateQueryData(entry, () => response)
+      entry.data.value = response
+      return response
     },
     change(edit) {
       if (current.value) updateQueryData(current.value.entry, edit)
@@ -276,7 +276,7 @@ export interface QueryResult<Question, Answer> {
   /** The current value, for a write that builds on it. Always sends a request; rejects if that fails. */
   renew(): Promise<Answer>
   /** Optimistic update, also applied to a response in flight. The next request replaces it. */
-  change(edit: (answer: Answer) => Answer): void
+  change(edit: (data: Answer) => Answer): void
   /** Resolves when no request is in flight. */
   settled(): Promise<void>
 }

@@ -2,13 +2,13 @@
 export async function isPageReachable(address: string, timeout = 10_000): Promise<boolean> {
   const isOwn = new URL(address, location.href).origin === location.origin
   try {
-    const answer = await fetch(address, {
+    const response = await fetch(address, {
       method: 'HEAD',
       mode: isOwn ? 'same-origin' : 'no-cors',
       credentials: 'omit',
       signal: AbortSignal.timeout(timeout),
     })
-    return !isOwn || answer.ok
+    return !isOwn || response.ok
   } catch {
     return false
   }
@@ -21,9 +21,12 @@ export const appScript = () => document.querySelector('script[type="module"][src
 export async function isAppReplaced(timeout = 5000): Promise<boolean> {
   const own = appScript()
   try {
-    const answer = await fetch(location.pathname, { cache: 'no-cache', signal: AbortSignal.timeout(timeout) })
-    const page = await answer.text()
-    return Boolean(own) && answer.ok && page.includes('id="app-script"') && !page.includes(own!)
+    const response = await fetch(location.pathname, {
+      cache: 'no-cache',
+      signal: AbortSignal.timeout(timeout),
+    })
+    const page = await response.text()
+    return Boolean(own) && response.ok && page.includes('id="app-script"') && !page.includes(own!)
   } catch {
     return false
   }

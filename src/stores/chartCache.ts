@@ -20,7 +20,7 @@ interface DrawnChart {
   display_currency?: string | null
 }
 
-const isExpired = (answer: Parameters<typeof isFresh>[0]) => !isFresh(answer, 5 * 60_000)
+const isExpired = (entry: Parameters<typeof isFresh>[0]) => !isFresh(entry, 5 * 60_000)
 
 /**
  * Names for the cached figures of home and analysis. The store holds no data of its own: the pages' query cache does.

@@ -39,15 +39,15 @@ const sorted = (list: PendingTransaction[] = []): PendingTransaction[] =>
 /** The user's trades that wait for their price, shared by all components that show or change them. */
 export const usePendingTxStore = defineStore('pendingTx', () => {
   const user = useUserStore()
-  const answer = computed<QueryEntry<PendingTransaction[]>>(() =>
+  const entry = computed<QueryEntry<PendingTransaction[]>>(() =>
     queryEntry(queryKey(user.ledgerOwner, path, {}), path),
   )
-  const items = computed(() => sorted(answer.value.data.value))
-  const hasSnapshot = computed(() => answer.value.data.value !== undefined)
+  const items = computed(() => sorted(entry.value.data.value))
+  const hasSnapshot = computed(() => entry.value.data.value !== undefined)
 
   /** Shows the device's copy until the backend has responded. */
   function hydrate(): void {
-    const { value: kept } = answer
+    const { value: kept } = entry
     restoreQueryEntry(kept)
     if (user.ledgerOwner) kept.data.value ??= copy.read({}, path)
   }
@@ -56,10 +56,10 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
   async function refresh({ quiet = false } = {}): Promise<RefreshResult> {
     hydrate()
     if (!user.isLoggedIn) return unchanged
-    const { value: mine } = answer
+    const { value: mine } = entry
     const display: CallOptions = quiet ? { errorDisplay: 'silent' } : {}
     await fetchUntilCurrent(mine, () => call(getPendingTransactions, {}, display))
-    if (mine !== answer.value) return { ok: true, fetched: true, discarded: true }
+    if (mine !== entry.value) return { ok: true, fetched: true, discarded: true }
     const { value: error } = mine.failure
     if (error !== undefined) return { ok: false, fetched: true, error }
     copy.keep({}, items.value, path)
@@ -67,17 +67,17 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
   }
 
   function refreshIfStale({ staleMs = 30_000, force = false, quiet = false } = {}): Promise<RefreshResult> {
-    return !force && isFresh(answer.value, staleMs) ? Promise.resolve(unchanged) : refresh({ quiet })
+    return !force && isFresh(entry.value, staleMs) ? Promise.resolve(unchanged) : refresh({ quiet })
   }
 
   function reset(): void {
-    answer.value.data.value = undefined
-    answer.value.requestedAt = 0
+    entry.value.data.value = undefined
+    entry.value.requestedAt = 0
   }
 
   function change(edit: (entries: PendingTransaction[]) => PendingTransaction[]): void {
     hydrate()
-    updateQueryData(answer.value, edit)
+    updateQueryData(entry.value, edit)
     if (hasSnapshot.value) copy.keep({}, items.value, path)
   }
 
@@ -85,9 +85,9 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
     items,
     hydrated: computed(() => user.ledgerOwner !== ''),
     hydratedFor: computed(() => user.ledgerOwner),
-    loadedAt: computed(() => (hasSnapshot.value ? answer.value.receivedAt : 0)),
-    loading: computed(() => answer.value.isFetching.value),
-    lastError: computed(() => answer.value.failure.value),
+    loadedAt: computed(() => (hasSnapshot.value ? entry.value.receivedAt : 0)),
+    loading: computed(() => entry.value.isFetching.value),
+    lastError: computed(() => entry.value.failure.value),
     hasSnapshot,
     navReadyCount: computed(() => items.value.filter((entry) => entry.nav_ready).length),
     hydrate,

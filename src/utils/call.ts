@@ -66,12 +66,12 @@ export async function call<E extends Endpoint>(
     ...display,
   }
   try {
-    const answer = unwrapResponse(endpoint.response, await request(question), isWrite, question)
+    const response = unwrapResponse(endpoint.response, await request(question), isWrite, question)
     if (isWrite && baseVersion) baseVersion.version = undefined
     // Queries below the deleted record, e.g. its history, aren't refetched.
     const isDeletion = endpoint.method === 'DELETE' && endpoint.path.endsWith('/:id')
     if (isWrite) invalidateQueries(endpoint.path, body, isDeletion && rest.id)
-    return answer as ResponseOf<E>
+    return response as ResponseOf<E>
   } catch (failure) {
     // Without a response, the write may have been stored. A 404 or a conflict means that another device has changed
     // the data. Either way, refetch.

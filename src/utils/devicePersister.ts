@@ -12,18 +12,18 @@ interface Rules<Answer> {
   /** How many responses are kept, one per set of parameters. */
   most?: number
   /** The part of a response that is saved. */
-  part?: (answer: NoInfer<Answer>) => Answer
+  part?: (data: NoInfer<Answer>) => Answer
   /** Whether a saved response may still be shown. */
-  isGood?: (answer: NoInfer<Answer>, keptAt: number) => boolean
+  isGood?: (data: NoInfer<Answer>, keptAt: number) => boolean
 }
 
 /** Limits the number of records per query, as a device offers only a few megabytes for the whole app. */
 const mostRecords = 1000
 /** The length of a list, or of the longest list in a record, e.g. the days of a chart. */
-const lengthOf = (answer: unknown): number =>
-  Array.isArray(answer)
-    ? answer.length
-    : Math.max(1, ...Object.values(Object(answer)).map((part) => (Array.isArray(part) ? part.length : 1)))
+const lengthOf = (data: unknown): number =>
+  Array.isArray(data)
+    ? data.length
+    : Math.max(1, ...Object.values(Object(data)).map((part) => (Array.isArray(part) ? part.length : 1)))
 
 /**
  * The user's display currency when the response was saved. A portfolio with its own currency has it in
@@ -39,7 +39,7 @@ function currencyOf(record: unknown): string | undefined {
  * Writes remove the responses that they make stale. Responses in another display currency aren't shown.
  */
 export function devicePersister<Question, Answer>(name: string, rules: Rules<Answer> = {}) {
-  const { most = 1, part = (answer) => answer, isGood = () => true } = rules
+  const { most = 1, part = (data) => data, isGood = () => true } = rules
   const readAll = (path: string) => {
     const kept = readSwrCache<Copy[]>(persistedQueryKey(name, path), useUserStore().userInfo)?.data
     return Array.isArray(kept) ? kept : []
@@ -55,14 +55,14 @@ export function devicePersister<Question, Answer>(name: string, rules: Rules<Ans
       const isOfNow = currencies.every((currency = mainCurrency) => currency === mainCurrency)
       return isOfNow ? (copy.answer as Answer) : undefined
     },
-    keep(question: Question, answer: Answer, path: string): void {
+    keep(question: Question, data: Answer, path: string): void {
       const user = useUserStore()
       const { ledgerOwner: owner } = user
       const keptAt = Date.now()
       const write = () => {
         if (owner !== user.ledgerOwner) return
-        const copy: Copy = { question: JSON.stringify(question), answer: part(answer), keptAt }
-        let room = mostRecords - lengthOf(answer)
+        const copy: Copy = { question: JSON.stringify(question), answer: part(data), keptAt }
+        let room = mostRecords - lengthOf(data)
         const others = readAll(path)
           .filter((each) => each.question !== copy.question)
           .slice(0, most - 1)
@@ -70,7 +70,7 @@ export function devicePersister<Question, Answer>(name: string, rules: Rules<Ans
         writeSwrCache(persistedQueryKey(name, path), user.userInfo, [copy, ...others])
       }
       // Saving hundreds of records takes a while, so they are rendered first.
-      if (Array.isArray(answer)) whenIdle(write)
+      if (Array.isArray(data)) whenIdle(write)
       else write()
     },
   }

@@ -195,7 +195,7 @@ function checkedTicket(ticket: Partial<UploadTicket> | undefined): UploadTicket 
 
 /** The file storage isn't the app's backend: send it nothing but the file and the ticket's fields. */
 async function upload(path: string, ticket: UploadTicket): Promise<void> {
-  const answer = await uploadFile({
+  const response = await uploadFile({
     url: ticket.upload_url,
     filePath: path,
     name: 'file',
@@ -203,9 +203,9 @@ async function upload(path: string, ticket: UploadTicket): Promise<void> {
   }).catch((failure) => {
     throw new Error(reasonOf(failure, '上传失败'), { cause: failure })
   })
-  if (answer.statusCode >= 200 && answer.statusCode < 300) return
-  const body = typeof answer.data === 'string' ? answer.data : JSON.stringify(answer.data)
-  throw new Error(`上传失败: HTTP ${answer.statusCode} ${body}`.trim())
+  if (response.statusCode >= 200 && response.statusCode < 300) return
+  const body = typeof response.data === 'string' ? response.data : JSON.stringify(response.data)
+  throw new Error(`上传失败: HTTP ${response.statusCode} ${body}`.trim())
 }
 
 /** Uploads a picture unchanged. */

@@ -30,7 +30,7 @@ export interface QueryEntry<Answer = unknown> {
 interface PendingFetch<Answer> {
   startedAt: number
   /** Optimistic updates since the request was sent, to be applied to its response. */
-  edits: ((answer: Answer) => Answer)[]
+  edits: ((data: Answer) => Answer)[]
   done: Promise<void>
 }
 
@@ -74,9 +74,9 @@ export function fetchQuery<Answer>(entry: QueryEntry<Answer>, ask: () => Promise
   entry.isFetching.value = true
   pending.done = ask()
     .then(
-      (answer) => {
+      (data) => {
         if (!isCurrent()) return
-        entry.data.value = pending.edits.reduce((edited, edit) => edit(edited), answer)
+        entry.data.value = pending.edits.reduce((edited, edit) => edit(edited), data)
         entry.failure.value = undefined
         entry.requestedAt = pending.startedAt
         entry.receivedAt = Date.now()
@@ -98,8 +98,8 @@ export function fetchQuery<Answer>(entry: QueryEntry<Answer>, ask: () => Promise
 }
 
 /** Fills the cache without a request. */
-export function setQueryData<Answer>(entry: QueryEntry<Answer>, answer: Answer | undefined, at = Date.now()) {
-  entry.data.value = answer
+export function setQueryData<Answer>(entry: QueryEntry<Answer>, data: Answer | undefined, at = Date.now()) {
+  entry.data.value = data
   entry.requestedAt = entry.receivedAt = at
   entry.day = serviceDayAt(at)
 }
@@ -135,7 +135,7 @@ export function isStaleInBackground({
   return isOld && observers.size > 0 && ![...observers].some((isSeen) => isSeen())
 }
 
-export function updateQueryData<Answer>(entry: QueryEntry<Answer>, edit: (answer: Answer) => Answer): void {
+export function updateQueryData<Answer>(entry: QueryEntry<Answer>, edit: (data: Answer) => Answer): void {
   entry.pending?.edits.push(edit)
   if (entry.data.value !== undefined) entry.data.value = edit(entry.data.value)
 }
@@ -174,7 +174,7 @@ export function invalidateQueries(path: string, body?: unknown, deletedId?: unkn
     const isDeleted = typeof deletedId === 'string' && entry.question.includes(JSON.stringify(deletedId))
     if (!isDeleted) entry.invalidations.value += 1
   }
-  removePersistedQueries((answered) => invalidates(path, body, answered))
+  removePersistedQueries((stored) => invalidates(path, body, stored))
   // All responses about the books will be refetched, and then include what other devices have changed.
   if (invalidates(path, body, '/')) ledgerVersion.handled = ledgerVersion.latest
 }
@@ -216,11 +216,11 @@ const isMereLook = (body: unknown) =>
   Object.keys(Object(body)).every((name) => ['asset_card_view', 'asset_sort'].includes(name))
 
 /** Whether a write to one path may have changed the response of another one. */
-export function invalidates(write: string, body: unknown, answer: string): boolean {
+export function invalidates(write: string, body: unknown, read: string): boolean {
   const writes = areaOf(write)
-  const asks = areaOf(answer)
-  if (write === displayPath && isMereLook(body)) return answer === displayPath
-  if (ofTheMarket.test(answer)) return false
+  const asks = areaOf(read)
+  if (write === displayPath && isMereLook(body)) return read === displayPath
+  if (ofTheMarket.test(read)) return false
   // Binding may merge another account's books into this one.
   if (write.startsWith('/auth/bind/')) return true
   if (writes === asks) return true
@@ -230,5 +230,5 @@ export function invalidates(write: string, body: unknown, answer: string): boole
   if (writes !== 'settings') return !changesNoBooks.includes(writes)
   const { key, settings } = (body ?? {}) as { key?: string; settings?: object }
   const changed = [...(key ? [key] : []), ...Object.keys(settings ?? {})]
-  return changed.some((each) => queriesBySetting[each] && answer.startsWith(queriesBySetting[each]))
+  return changed.some((each) => queriesBySetting[each] && read.startsWith(queriesBySetting[each]))
 }

@@ -119,17 +119,18 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
     const timeout = endsAt - performance.now()
     const outcome = await httpRequest({ ...call, timeout }).catch((failure: TransportFailure) => failure)
     if (isOutdated()) throw outdated
-    const answer = 'statusCode' in outcome ? outcome : undefined
+    const response = 'statusCode' in outcome ? outcome : undefined
     // Only trust the headers of successful responses: an error page may come from a gateway.
-    if (answer && answer.statusCode < 300 && call.url.startsWith(API_BASE_URL)) {
-      supportsKeys = answer.headers['idempotency-keys'] === 'kept'
-      syncServerClock(answer.headers.date)
-      trackLedgerVersion(answer.headers['ledger-state'])
+    if (response && response.statusCode < 300 && call.url.startsWith(API_BASE_URL)) {
+      supportsKeys = response.headers['idempotency-keys'] === 'kept'
+      syncServerClock(response.headers.date)
+      trackLedgerVersion(response.headers['ledger-state'])
     }
-    if (answer && !retriedStatuses.includes(answer.statusCode)) return settle<T>(answer, options, isCurrent())
+    if (response && !retriedStatuses.includes(response.statusCode))
+      return settle<T>(response, options, isCurrent())
     const delay = backOffStep * (attempt + 1)
     if (attempt < retries && performance.now() + delay < endsAt) {
-      const kind = answer ? 'Server' : 'Network'
+      const kind = response ? 'Server' : 'Network'
       console.warn(
         `[Request] ${kind} failure: ${options.url}, retry ${attempt + 1}/${retries} in ${delay} ms`,
       )
@@ -138,7 +139,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
       continue
     }
     if (retries > 0) console.error('[Request] Failed after retries:', outcome)
-    if (answer) return settle<T>(answer, options, isCurrent())
+    if (response) return settle<T>(response, options, isCurrent())
     const failure = outcome as TransportFailure
     if (tellTransportFailure(failure, options)) failure._errorNotified = true
     throw failure
@@ -212,19 +213,19 @@ function displayOf(options: RequestOptions, isTimeout: boolean): 'silent' | 'toa
   return isTimeout && method?.toUpperCase() === 'POST' && !idempotent ? 'modal' : 'toast'
 }
 
-function settle<T>(answer: HttpResponse, options: RequestOptions, isCurrent: boolean): T {
-  const { statusCode, data } = answer
+function settle<T>(response: HttpResponse, options: RequestOptions, isCurrent: boolean): T {
+  const { statusCode, data } = response
   if (statusCode >= 200 && statusCode < 300) {
     if (invalidatesAnalysisData(options.method, options.url, options.data)) markAnalysisDataChanged()
     return data as T
   }
   if (statusCode === 401) {
     if (!options.skipAuthHandler && isCurrent) expire()
-    throw answer
+    throw response
   }
   const isSilent = options.errorDisplay === 'silent' || options.hideErrorToast
   if (!isSilent) showServerError(data, statusCode === 403 ? '权限不足' : '请求失败')
-  throw answer
+  throw response
 }
 
 function expire(): void {

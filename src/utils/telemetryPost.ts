@@ -36,6 +36,6 @@ export async function postTelemetry(
   headers = telemetryHeaders(),
 ): Promise<void> {
   const url = API_BASE_URL + path
-  const answer = await httpRequest({ url, method: 'POST', headers, data, timeout, outlivesApp: true })
-  if (answer.statusCode !== 200) throw new Error(`HTTP ${answer.statusCode}`)
+  const response = await httpRequest({ url, method: 'POST', headers, data, timeout, outlivesApp: true })
+  if (response.statusCode !== 200) throw new Error(`HTTP ${response.statusCode}`)
 }

@@ -40,14 +40,14 @@ function pricedOn({ holding, trade: { trade_date: date, trade_time: time = '' } 
  */
 function findKnown(account: Account, list: Told[], asked: (Entry | undefined)[]): (Entry | undefined)[] {
   const found: (Entry | undefined)[] = list.map(() => undefined)
-  const answered = new Set<string>()
+  const matched = new Set<string>()
   const priced = asked.map((entry, place) => entry && { ...entry, date: pricedOn(list[place]!) })
   for (const entries of [asked, priced]) {
     for (const find of waysToKnow) {
       for (const [place, entry] of entries.entries()) {
         if (!entry || found[place]) continue
-        const known = find(account, entry).find(({ id }) => !answered.has(id))
-        if (known) answered.add(known.id)
+        const known = find(account, entry).find(({ id }) => !matched.has(id))
+        if (known) matched.add(known.id)
         found[place] = known
       }
     }

@@ -70,8 +70,8 @@ export const requireThread = (account: Account, id: string): StoredThread =>
   account.get('feedback', id) ?? fail(404, '反馈不存在')
 
 export const listItem = ({ id, type, content, create_time, replies }: StoredThread): FeedbackListItem => {
-  const answer = replies.findLast(({ sender_type }) => sender_type === 'admin')
-  return { id, type, content, create_time, ...(answer && { reply: answer.content }) }
+  const latest = replies.findLast(({ sender_type }) => sender_type === 'admin')
+  return { id, type, content, create_time, ...(latest && { reply: latest.content }) }
 }
 
 /** The operators' own notes aren't included. */

@@ -260,9 +260,9 @@ function split(words: Word[]): Found[] {
     policies.push(current)
     return current
   }
-  const answered = new Set<Word>()
+  const assigned = new Set<Word>()
   for (const word of words) {
-    if (answered.has(word)) continue
+    if (assigned.has(word)) continue
     const title = titleOf(word)
     if (title) {
       // A name in a table repeats the title. A title without any facts was only a heading.
@@ -271,9 +271,9 @@ function split(words: Word[]): Found[] {
       policy.title = title
     }
     if (word.label) {
-      const answers = answersOf(word, words)
-      answers.forEach((answer) => answered.add(answer))
-      const value = word.value || answers.map(({ written }) => written).join('')
+      const values = answersOf(word, words)
+      values.forEach((value) => assigned.add(value))
+      const value = word.value || values.map(({ written }) => written).join('')
       if (!value) continue
       const isAnew =
         word.label === 'policy_no' && current?.facts.policy_no && current.facts.policy_no !== value

@@ -13,15 +13,15 @@ export function useByIndustry<E extends Endpoint<string, never, Question>>(
 ) {
   const standard = shallowRef<IndustryStandard>(first)
   const question = () => ({ industry_standard: standard.value })
-  const answer = usePreviousData(
+  const query = usePreviousData(
     useQuery<Question, ResponseOf<E>>(endpoint as never, question, { ...options, name: endpoint.path }),
     ({ industry_standard }) => (standard.value = industry_standard),
   )
   return {
-    ...answer,
+    ...query,
     standard: computed(() => standard.value),
     choose(next: IndustryStandard) {
-      if (!answer.isSwitching.value) standard.value = next
+      if (!query.isSwitching.value) standard.value = next
     },
   }
 }

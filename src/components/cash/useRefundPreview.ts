@@ -8,13 +8,13 @@ import { moneyBackText } from '@/services/cash/moneyBack'
 export function useRefundPreview(
   question: () => { asset_id: string } | { portfolio_id: string } | undefined,
 ) {
-  const answer = useQuery(getMoneyBack, question)
+  const query = useQuery(getMoneyBack, question)
   const { maskFormatted } = useDesensitize()
   return {
-    isFetching: answer.isFetching,
+    isFetching: query.isFetching,
     text: computed(() => {
-      if (answer.data.value) return moneyBackText(answer.data.value, maskFormatted)
-      return answer.state.value === 'failed' ? '暂时查不到有多少钱会退回。' : '正在核对它动用过的钱…'
+      if (query.data.value) return moneyBackText(query.data.value, maskFormatted)
+      return query.state.value === 'failed' ? '暂时查不到有多少钱会退回。' : '正在核对它动用过的钱…'
     }),
   }
 }

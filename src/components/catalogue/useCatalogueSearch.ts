@@ -15,15 +15,15 @@ export function useCatalogueSearch(pause = typingPause) {
   const searched = shallowRef('')
   let timer: ReturnType<typeof setTimeout> | undefined
 
-  const answer = useQuery(
+  const query = useQuery(
     searchInstruments,
     () => (isSearchable(searched.value) ? { keyword: searched.value, limit: searchLimit } : undefined),
     { staleTime: 60_000 },
   )
-  const found = computed(() => answer.data.value ?? [])
+  const found = computed(() => query.data.value ?? [])
   const state = computed(() => {
     if (!isSearchable(text.value)) return 'idle'
-    return searched.value ? answer.state.value : 'waiting'
+    return searched.value ? query.state.value : 'waiting'
   })
 
   watch(
@@ -40,16 +40,16 @@ export function useCatalogueSearch(pause = typingPause) {
   /** Searches without waiting for a pause; refetches if the keyword is the same. */
   function search(): void {
     clearTimeout(timer)
-    if (searched.value === text.value) void answer.reload()
+    if (searched.value === text.value) void query.reload()
     else searched.value = text.value
   }
 
   const openedAt = Date.now()
   let reported = 0
-  watch([searched, answer.state], () => {
-    const isOk = answer.state.value === 'ready'
-    if (!isOk && answer.state.value !== 'failed') return
-    const { errMsg, message } = (answer.failure.value ?? {}) as { errMsg?: string; message?: string }
+  watch([searched, query.state], () => {
+    const isOk = query.state.value === 'ready'
+    if (!isOk && query.state.value !== 'failed') return
+    const { errMsg, message } = (query.failure.value ?? {}) as { errMsg?: string; message?: string }
     if (!isOk) showError('获取系统资产失败')
     reported += 1
     analytics.track('system_asset_search', {
@@ -71,9 +71,9 @@ export function useCatalogueSearch(pause = typingPause) {
 
   /** No results while there is no keyword. */
   const results = {
-    ...answer,
+    ...query,
     state,
-    data: computed(() => (state.value === 'idle' ? [] : answer.data.value)),
+    data: computed(() => (state.value === 'idle' ? [] : query.data.value)),
   }
   return { keyword, found, results, search, searchFacts }
 }

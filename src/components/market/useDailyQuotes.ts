@@ -23,7 +23,7 @@ export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
       throw failure
     }
   }
-  const answer = useQuery<object, DailyQuotes>(ask, () => ({}), {
+  const query = useQuery<object, DailyQuotes>(ask, () => ({}), {
     name: 'daily quotes',
     staleTime: 60_000,
     persister: devicePersister('daily quotes', { isGood: areQuotesGood }),
@@ -32,19 +32,19 @@ export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
   })
 
   async function refresh(trigger: 'button' | 'pull'): Promise<void> {
-    if (trigger === 'button' && answer.isFetching.value) return
+    if (trigger === 'button' && query.isFetching.value) return
     analytics.track('daily_quote_refresh', { trigger })
     isForced = true
-    const isDone = answer.reload()
+    const isDone = query.reload()
     isForced = false
     await isDone
   }
 
   return {
-    answer,
+    query,
     refresh,
     holdings: computed(() => {
-      const holdings = answer.data.value?.holdings
+      const holdings = query.data.value?.holdings
       return Array.isArray(holdings) ? holdings : []
     }),
   }

@@ -43,8 +43,8 @@ export function usePendingVersion({ showsNotes = false } = {}) {
     allowSignedOut: showsNotes,
   })
   const offered = computed(() => {
-    const answer = isInstalledApp() ? check.data.value : undefined
-    return answer && ((answer.has_update && answer.version_info) || null)
+    const response = isInstalledApp() ? check.data.value : undefined
+    return response && ((response.has_update && response.version_info) || null)
   })
 
   /** A browser always runs the latest version. */

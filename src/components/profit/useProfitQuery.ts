@@ -22,22 +22,22 @@ export function useProfitQuery<E extends Endpoint>(
   question: () => RequestOf<E> | undefined,
   { copy = 'profit', keeps = () => false }: Options<RequestOf<E>> = {},
 ) {
-  const answer = useQuery(endpoint, question, {
+  const query = useQuery(endpoint, question, {
     staleTime,
     persister: devicePersister<RequestOf<E>, ResponseOf<E>>(copy),
   })
   type Known = { asked: RequestOf<E>; data: ResponseOf<E> } | undefined
   const known = computed<Known>((before) => {
-    const data = answer.data.value
-    const asked = answer.shown.value
+    const data = query.data.value
+    const asked = query.shown.value
     if (data !== undefined && asked) return { data, asked }
-    if (!before || answer.state.value === 'idle') return undefined
-    return answer.state.value === 'waiting' || keeps(before.asked) ? before : undefined
+    if (!before || query.state.value === 'idle') return undefined
+    return query.state.value === 'waiting' || keeps(before.asked) ? before : undefined
   })
   return {
-    ...answer,
+    ...query,
     known,
-    isBehind: computed(() => known.value !== undefined && answer.data.value === undefined),
+    isBehind: computed(() => known.value !== undefined && query.data.value === undefined),
   }
 }
 

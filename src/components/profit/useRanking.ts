@@ -35,14 +35,14 @@ export function useRanking(
   { order }: Options = {},
 ) {
   const masks = useDesensitize()
-  const answer = useProfitQuery(
+  const query = useProfitQuery(
     rankingCalls[kind][scope] as Endpoint<string, never, Question, Ranking<Ranked>>,
     question,
     // Complete and short rankings have separate copies on this device.
     { copy: order ? 'whole' : 'short' },
   )
   const lists = computed(() => {
-    const found = answer.known.value?.data
+    const found = query.known.value?.data
     if (!found) return undefined
     const currency = found.display_currency || 'CNY'
     const { profit_top = [], loss_top = [] } = order ? arrangeRanking(found, order(), kind, currency) : found
@@ -50,5 +50,5 @@ export function useRanking(
     const words = { kind, currency, masks, isPage: order !== undefined }
     return { gains: rowsOf(profit_top, words), losses: rowsOf(loss_top, words) }
   })
-  return { ...answer, data: lists }
+  return { ...query, data: lists }
 }

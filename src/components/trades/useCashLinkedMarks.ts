@@ -18,7 +18,7 @@ async function askLinked({ ids }: { ids: string[] }, display: CallOptions): Prom
 
 /** Which transactions changed a cash account. While more rows are loading, the known ones remain. */
 export function useCashLinkedMarks(entries: () => Transaction[]) {
-  const answer = useQuery(
+  const query = useQuery(
     askLinked,
     () => {
       const ids = entries().flatMap(({ id, is_pending }) => (id && !is_pending ? id : []))
@@ -27,6 +27,6 @@ export function useCashLinkedMarks(entries: () => Transaction[]) {
     { name: 'cash-linked trades', about: getCashEntries },
   )
   const linked = shallowRef(new Set<string>())
-  watch(answer.data, (ids) => ids && (linked.value = new Set(ids)), { immediate: true })
+  watch(query.data, (ids) => ids && (linked.value = new Set(ids)), { immediate: true })
   return { isCashLinked: (id: string) => linked.value.has(id) }
 }

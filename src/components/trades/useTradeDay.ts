@@ -79,7 +79,7 @@ export function useTradeDates(given: {
 
 /** The price on a date, in the asset's own currency. */
 export function usePriceOfDay(asset: () => Partial<Asset> | undefined, date: () => string) {
-  const answer = useQuery<PriceQuestion, { has_price: boolean; original_price: number | null }>(
+  const query = useQuery<PriceQuestion, { has_price: boolean; original_price: number | null }>(
     askPrice,
     () => {
       const traded = asset()
@@ -88,13 +88,13 @@ export function usePriceOfDay(asset: () => Partial<Asset> | undefined, date: () 
     },
     { name: getPriceOn.path },
   )
-  const { data, state, isFetching } = answer
+  const { data, state, isFetching } = query
   return {
     price: computed(() => (data.value?.has_price ? data.value.original_price : null)),
     isMissing: computed(() => state.value === 'failed' || data.value?.has_price === false),
     isFetching,
-    settled: answer.settled,
-    reload: answer.reload,
+    settled: query.settled,
+    reload: query.reload,
   }
 }
 

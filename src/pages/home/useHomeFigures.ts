@@ -12,18 +12,18 @@ const quietFor = 800
 export function useHomeFigures() {
   const user = useUserStore()
   const page = usePage()
-  const answer = useHomeStats()
+  const query = useHomeStats()
 
   // After the session has expired, the user's own figures remain behind the sign-in page.
   const isDemo = computed(() =>
-    user.isLoggedIn || user.ledgerOwner ? isEmptyStats(answer.data.value) : !user.isAuthChecking,
+    user.isLoggedIn || user.ledgerOwner ? isEmptyStats(query.data.value) : !user.isAuthChecking,
   )
-  const stats = computed(() => (isDemo.value ? demoData.homeStats : answer.data.value))
-  const hasFailed = computed(() => !stats.value && answer.state.value === 'failed')
+  const stats = computed(() => (isDemo.value ? demoData.homeStats : query.data.value))
+  const hasFailed = computed(() => !stats.value && query.state.value === 'failed')
 
   const refreshing = shallowRef(false)
   watch(
-    answer.isFetching,
+    query.isFetching,
     (isFetching, _, onCleanup) => {
       refreshing.value = false
       if (!isFetching) return
@@ -35,7 +35,7 @@ export function useHomeFigures() {
 
   /** Incremented when the day's profit changes while the page is visible. */
   const flashes = shallowRef(0)
-  watch([answer.data, () => user.ledgerOwner], ([now, owner], [before, formerOwner]) => {
+  watch([query.data, () => user.ledgerOwner], ([now, owner], [before, formerOwner]) => {
     if (!now || !before || isEmptyStats(before) || owner !== formerOwner || !page.visible.value) return
     if (now.holdingPnl !== before.holdingPnl) flashes.value += 1
   })
@@ -45,9 +45,9 @@ export function useHomeFigures() {
     isDemo,
     isWaiting: computed(() => !stats.value && !hasFailed.value),
     hasFailed,
-    problem: answer.problem,
+    problem: query.problem,
     refreshing,
     flashes,
-    reload: answer.reload,
+    reload: query.reload,
   }
 }

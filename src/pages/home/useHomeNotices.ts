@@ -128,13 +128,13 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
         build: installed.build,
         channel: getAppChannel(),
       }
-      const answer = await call(checkVersion, question, { errorDisplay: 'silent' })
+      const response = await call(checkVersion, question, { errorDisplay: 'silent' })
       const decision = decideVersionPrompt({
         localBuild: installed.build,
-        latestVersion: answer.latest_version_info,
-        pendingVersion: answer.version_info,
-        hasUpdate: Boolean(answer.has_update),
-        updateLevel: answer.update_level,
+        latestVersion: response.latest_version_info,
+        pendingVersion: response.version_info,
+        hasUpdate: Boolean(response.has_update),
+        updateLevel: response.update_level,
         dismissedBuild: getLastDismissedBuild(),
         seenBuild: getLastSeenReleaseBuild(),
       })

@@ -20,7 +20,7 @@ const askTrend = async (question: Question, display: CallOptions) =>
 /** The user's total assets over the chosen time range. */
 export function useHomeTrend() {
   const range = shallowRef(readRange())
-  const answer = useQuery(askTrend, () => ({ time_range: range.value }), {
+  const query = useQuery(askTrend, () => ({ time_range: range.value }), {
     name: 'home trend',
     about: getHomeTrend,
     staleTime: 5 * 60_000,
@@ -36,5 +36,5 @@ export function useHomeTrend() {
     }
   }
 
-  return { ...answer, range, selectRange }
+  return { ...query, range, selectRange }
 }

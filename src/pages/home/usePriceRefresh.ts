@@ -37,9 +37,9 @@ export function usePriceRefresh() {
 /** Resolves to the toast's text; undefined if the session has expired, as the sign-in page then opens. */
 async function fetchPrices(): Promise<string | undefined> {
   try {
-    const answer = await call(refreshAllPrices, {}, { key: randomId(), errorDisplay: 'silent' })
-    if (!answer.success) return '刷新失败'
-    const count = answer.total_updated ?? answer.updated_portfolios ?? 0
+    const response = await call(refreshAllPrices, {}, { key: randomId(), errorDisplay: 'silent' })
+    if (!response.success) return '刷新失败'
+    const count = response.total_updated ?? response.updated_portfolios ?? 0
     analytics.track('global_refresh', { updated_count: count })
     return `更新成功: ${count}个资产`
   } catch (error) {

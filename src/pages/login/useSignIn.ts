@@ -113,10 +113,10 @@ export function useSignIn() {
     /** Whether the user has left this page and signed in another way meanwhile. That sign-in then remains. */
     const isOvertaken = () => user.token !== '' && user.token !== before
     try {
-      const answer = await way.ask()
+      const response = await way.ask()
       if (isOvertaken()) return
-      if (!answer?.access_token) throw new Error(way.fallback)
-      welcome(way.type, answer)
+      if (!response?.access_token) throw new Error(way.fallback)
+      welcome(way.type, response)
     } catch (failure) {
       loading.value = false
       if (isOvertaken()) return
@@ -129,11 +129,11 @@ export function useSignIn() {
     loading.value = false
   }
 
-  function welcome(type: LoginType, answer: SignInAnswer) {
+  function welcome(type: LoginType, response: SignInAnswer) {
     former = user.ledgerOwner
-    user.setAuth(answer.access_token, answer.user)
-    analytics.track('login', { login_type: type, is_new_user: answer.is_new_user })
-    if (answer.is_new_user) analytics.track('register', { register_type: type, has_referral: false })
+    user.setAuth(response.access_token, response.user)
+    analytics.track('login', { login_type: type, is_new_user: response.is_new_user })
+    if (response.is_new_user) analytics.track('register', { register_type: type, has_referral: false })
     showToast({ title: '登录成功', icon: 'success' })
   }
 

@@ -53,10 +53,10 @@ export type Instrument = ReturnType<typeof instrumentOf>
 
 export function marketPriceOf(
   { code, type, market, is_exchange_traded: isTraded }: Instrument,
-  answer: MarketPriceAnswer | undefined,
+  response: MarketPriceAnswer | undefined,
 ): MarketPriceEntry | undefined {
-  return answer?.success
-    ? answer.data?.[`${market}:${type || 'unknown'}:${code}:${isTraded ? 1 : 0}`]
+  return response?.success
+    ? response.data?.[`${market}:${type || 'unknown'}:${code}:${isTraded ? 1 : 0}`]
     : undefined
 }
 

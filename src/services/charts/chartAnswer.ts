@@ -39,11 +39,11 @@ export interface DrawnData {
  * list of slices.
  */
 export function readChartData(
-  answer: ChartDataAnswer | ChartData | { display_currency?: string; data: ChartData },
+  response: ChartDataAnswer | ChartData | { display_currency?: string; data: ChartData },
   emptyHint: string,
 ): DrawnData {
-  const inner: unknown = answer.data
-  const data = (inner && !Array.isArray(inner) ? inner : answer) as ChartData
-  const currency = answer.display_currency || data.display_currency || 'CNY'
+  const inner: unknown = response.data
+  const data = (inner && !Array.isArray(inner) ? inner : response) as ChartData
+  const currency = response.display_currency || data.display_currency || 'CNY'
   return data.empty ? { currency, hint: data.hint || emptyHint } : { data, currency, hint: '' }
 }

@@ -15,9 +15,9 @@ export function isEmptyStats(stats: HomeStats | undefined): boolean {
 /** The minimum number of days for a line. */
 const fewestDays = 3
 
-export function toTrendData(answer: HomeTrendAnswer): HomeTrendData {
-  if (answer.empty) return { empty: true }
-  const categories = answer.categories ?? []
+export function toTrendData(response: HomeTrendAnswer): HomeTrendData {
+  if (response.empty) return { empty: true }
+  const categories = response.categories ?? []
   if (categories.length > 0 && categories.length < fewestDays) {
     return {
       accumulating: true,
@@ -27,14 +27,14 @@ export function toTrendData(answer: HomeTrendAnswer): HomeTrendData {
   }
   return {
     categories,
-    series: [{ name: '总资产', data: answer.series?.[0]?.data ?? [] }],
-    netWorthSeries: answer.net_worth_series,
-    liabilitySeries: answer.liability_series,
-    hasLiability: answer.has_liability,
-    displayCurrency: answer.display_currency || 'CNY',
-    displaySeries: answer.display_series,
-    displayNetWorthSeries: answer.display_net_worth_series,
-    displayLiabilitySeries: answer.display_liability_series,
+    series: [{ name: '总资产', data: response.series?.[0]?.data ?? [] }],
+    netWorthSeries: response.net_worth_series,
+    liabilitySeries: response.liability_series,
+    hasLiability: response.has_liability,
+    displayCurrency: response.display_currency || 'CNY',
+    displaySeries: response.display_series,
+    displayNetWorthSeries: response.display_net_worth_series,
+    displayLiabilitySeries: response.display_liability_series,
   }
 }
 

@@ -128,8 +128,8 @@ export const asPinned = (ids: string[]): PinnedChart[] =>
   ids.map((chart_id, sort_order) => ({ chart_id, sort_order }))
 
 /** Updates the device's copy from the backend, except for changes that haven't been sent yet. */
-export function takeServerSettings(answer: Record<string, unknown>, user: User): void {
-  const fromServer = pickHomeSettings(answer)
+export function takeServerSettings(settings: Record<string, unknown>, user: User): void {
+  const fromServer = pickHomeSettings(settings)
   const unsent = unsentHomeSettings(user)
   for (const [field, key] of Object.entries(homeSettingKeys)) {
     const value = fromServer[field as keyof HomeSettings]

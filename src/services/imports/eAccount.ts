@@ -67,9 +67,9 @@ export function resultRows<Row extends { row_index: number }>(
 export function buildEAccountResultRows(
   { items }: Pick<EAccountParseResult, 'items'>,
   sent: EAccountHolding[],
-  answer: Partial<ImportConfirmResult>,
+  response: Partial<ImportConfirmResult>,
 ): ImportResultRow[] {
-  const rows = resultRows(sent, answer, ({ code, name, shares, amount, currency }) => ({
+  const rows = resultRows(sent, response, ({ code, name, shares, amount, currency }) => ({
     code,
     name,
     quantity: shares,

@@ -203,8 +203,8 @@ export const buildVisionConfirmItems = (
     }
   })
 
-export const buildVisionResultRows = (rows: VisionImportItem[], answer: Partial<ImportConfirmResult>) =>
-  resultRows(rows, answer, (row) => ({
+export const buildVisionResultRows = (rows: VisionImportItem[], response: Partial<ImportConfirmResult>) =>
+  resultRows(rows, response, (row) => ({
     code: row.system_asset_code || row.code || '',
     name: row.name || row.system_asset_name || '',
     quantity: row.quantity,

@@ -4,16 +4,16 @@ import { compareNames, shareText } from '@/services/assets/holdingLists'
 import { parseServerDate } from '@/utils/format'
 
 /** Fills in missing fields of the response. */
-export function readXirrConfig(answer: Partial<PortfolioXirrConfig> = {}): PortfolioXirrConfig {
+export function readXirrConfig(response: Partial<PortfolioXirrConfig> = {}): PortfolioXirrConfig {
   return {
-    portfolio_id: answer.portfolio_id ?? '',
-    xirr_enabled: answer.xirr_enabled ?? false,
-    xirr: answer.xirr ?? null,
-    holding_asset_count: answer.holding_asset_count ?? 0,
-    enabled_asset_count: answer.enabled_asset_count ?? 0,
-    unenabled_asset_count: answer.unenabled_asset_count ?? 0,
-    unenabled_assets: Array.isArray(answer.unenabled_assets) ? answer.unenabled_assets : [],
-    incomplete_assets: answer.incomplete_assets ?? [],
+    portfolio_id: response.portfolio_id ?? '',
+    xirr_enabled: response.xirr_enabled ?? false,
+    xirr: response.xirr ?? null,
+    holding_asset_count: response.holding_asset_count ?? 0,
+    enabled_asset_count: response.enabled_asset_count ?? 0,
+    unenabled_asset_count: response.unenabled_asset_count ?? 0,
+    unenabled_assets: Array.isArray(response.unenabled_assets) ? response.unenabled_assets : [],
+    incomplete_assets: response.incomplete_assets ?? [],
   }
 }
 

@@ -26,13 +26,13 @@ export type CalendarAnswers = {
 export function dayCells(
   { year, month }: CalendarMonth,
   today: string,
-  answer?: ProfitMonth,
+  profits?: ProfitMonth,
 ): PnlCalendarDay[] {
-  const known = new Map(answer?.days.map((day) => [day.date, day]))
+  const known = new Map(profits?.days.map((day) => [day.date, day]))
   return Array.from({ length: daysInMonth(year, month) }, (_, index) => {
     const dateStr = `${year}-${twoDigits(month)}-${twoDigits(index + 1)}`
     const found = known.get(dateStr)
-    const pnl = found && shownProfit(found, answer?.display_currency)
+    const pnl = found && shownProfit(found, profits?.display_currency)
     const hasFigure = pnl !== undefined
     return {
       day: index + 1,
@@ -47,12 +47,12 @@ export function dayCells(
   })
 }
 
-export function groupCells(view: PnlCalendarView, answers: CalendarAnswers): PnlCalendarGroup[] {
+export function groupCells(view: PnlCalendarView, data: CalendarAnswers): PnlCalendarGroup[] {
   const cell = (part: ProfitOfPeriod, currency?: string) => {
     const pnl = shownProfit(part, currency)
     return { pnl, rate: part.return_rate, hasData: pnl !== undefined, clickable: true }
   }
-  const { month, quarter, year } = answers
+  const { month, quarter, year } = data
   if (view === 'month' && month) {
     return month.months.map((part) => ({
       key: `m-${part.month}`,
@@ -79,11 +79,8 @@ export function groupCells(view: PnlCalendarView, answers: CalendarAnswers): Pnl
 }
 
 /** The total of the visible period. */
-export function calendarTotal(
-  view: PnlCalendarView,
-  answers: CalendarAnswers,
-): PnlCalendarSummary | undefined {
-  const { day, year } = answers
+export function calendarTotal(view: PnlCalendarView, data: CalendarAnswers): PnlCalendarSummary | undefined {
+  const { day, year } = data
   if (view === 'day') {
     return (
       day && {
@@ -100,7 +97,7 @@ export function calendarTotal(
     const total = year && { pnl: year.total, display_pnl: year.display_total }
     return total && { label: '历年每日收益合计', pnl: shownProfit(total, year.display_currency) }
   }
-  const whole = answers[view]
+  const whole = data[view]
   return (
     whole && {
       label: `${whole.year}年收益合计`,

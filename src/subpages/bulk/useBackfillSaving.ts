@@ -26,11 +26,13 @@ export function useBackfillSaving(
   async function checkDay(row: BackfillRow): Promise<void> {
     if (row.batchId || asset().is_custom || !row.date || keptDays.has(row.date)) return
     const market = toMarketCode(asset().market)
-    const answer = await call(checkTradingDay, { date: row.date, market }, { errorDisplay: 'silent' }).catch(
-      () => undefined,
-    )
-    if (!answer || answer.is_trading_day) return
-    const { next_trading_day: next, prev_trading_day: before } = answer
+    const response = await call(
+      checkTradingDay,
+      { date: row.date, market },
+      { errorDisplay: 'silent' },
+    ).catch(() => undefined)
+    if (!response || response.is_trading_day) return
+    const { next_trading_day: next, prev_trading_day: before } = response
     // If the next trading day is in the future, suggest the previous one.
     const isToCome = next > getTodayString()
     const { confirm } = await showDialog({
@@ -44,10 +46,10 @@ export function useBackfillSaving(
     if (!confirm) return void keptDays.add(row.date)
     const date = isToCome ? before : next
     // Wait for the price of the new date, as the row may be saved right after this.
-    const answered = await call(getPriceOn, { id: assetId, date }, { errorDisplay: 'silent' }).catch(
+    const quote = await call(getPriceOn, { id: assetId, date }, { errorDisplay: 'silent' }).catch(
       () => undefined,
     )
-    const price = answered?.has_price ? answered.original_price : null
+    const price = quote?.has_price ? quote.original_price : null
     const asked = rows.value.find((known) => known.key === row.key && known.date === row.date)
     if (asked) change({ ...moveRow(asked, date), ...(price && { found: { date, price: String(price) } }) })
   }
@@ -112,14 +114,14 @@ export function useBackfillSaving(
         }
       },
       undo: undoBatch,
-      onSuccess(answer) {
+      onSuccess(response) {
         const { sent, body } = settled!
-        if (answer?.created === 0) return
+        if (response?.created === 0) return
         analytics.track('simple_tx_batch_submit', {
           asset_id: assetId,
           mode: body.mode,
           count: sent.length,
-          full_count: answer?.items.filter(({ full }) => full).length ?? 0,
+          full_count: response?.items.filter(({ full }) => full).length ?? 0,
           source: sent.some(({ row }) => row.batchId) ? 'recurring' : 'manual',
           batch_count: sent.filter(({ row }) => row.batchId).length,
           direction_mix: [...new Set(body.items.map(({ direction }) => direction))].join(','),

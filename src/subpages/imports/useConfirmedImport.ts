@@ -27,7 +27,7 @@ interface Confirmed extends Pick<
   total: number
   send(context: MutationContext): Promise<ImportConfirmResult>
   /** The result of each row, as far as the response says. */
-  rowsOf(answer: ImportConfirmResult): ImportResultRow[]
+  rowsOf(response: ImportConfirmResult): ImportResultRow[]
   /** What else follows once they are in the books. */
   onSuccess?(): void
   /** Adds further events to the usage statistics. */

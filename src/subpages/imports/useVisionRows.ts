@@ -47,7 +47,7 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
     const asked = find(index)
     if (!asked?.system_asset_id || !missingFigure(asked)) return
     const question = { system_asset_id: asked.system_asset_id }
-    const answer = await call(getVisionAssetPrice, question, { errorDisplay: 'silent' }).catch(
+    const response = await call(getVisionAssetPrice, question, { errorDisplay: 'silent' }).catch(
       () => undefined,
     )
     const row = find(index)
@@ -55,7 +55,7 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
       row?.system_asset_id === asked.system_asset_id &&
       row.quantity === asked.quantity &&
       row.market_value === asked.market_value
-    if (isSame && answer) replace(fillByPrice(row, Number(answer.price), answer.price_date))
+    if (isSame && response) replace(fillByPrice(row, Number(response.price), response.price_date))
   }
 
   async function save(row: VisionImportItem) {

@@ -25,8 +25,8 @@ export function usePriceRefresh(asset: () => Pick<Asset, 'id'>) {
 
 /** Resolves to the message for the user. */
 async function lookForPrice(id: string): Promise<string> {
-  const answer = await call(refreshAssetPrice, { id }, { errorDisplay: 'silent' })
-  if (!answer.success) return answer.error || '刷新失败'
-  if (!answer.updated) return answer.message || '价格无变化'
+  const response = await call(refreshAssetPrice, { id }, { errorDisplay: 'silent' })
+  if (!response.success) return response.error || '刷新失败'
+  if (!response.updated) return response.message || '价格无变化'
   return '已刷新'
 }

@@ -18,7 +18,7 @@ type Link = Pick<AssetCashLink, 'mode' | 'linked_asset_name'>
 /** Which cash account or asset pays for the holding's purchases and receives its proceeds. */
 export function useCashLink({ item, save }: ShownHolding) {
   const listed = computed(() => (item.value?.system_asset_id ? item.value : undefined))
-  const answer = useQuery(getCashLink, () => listed.value && { id: listed.value.id })
+  const query = useQuery(getCashLink, () => listed.value && { id: listed.value.id })
   const { cashAccount } = useCashAccount(() => listed.value && getAssetDisplayCurrency(listed.value))
 
   /** The user's choice until the backend has stored it. */
@@ -26,9 +26,9 @@ export function useCashLink({ item, save }: ShownHolding) {
   const link = computed<(Link & Partial<AssetCashLink>) | undefined>(() => {
     const own = chosen.value?.id === item.value?.id ? chosen.value : undefined
     const { linked_asset_id: id, linked_asset_name: name } = item.value ?? {}
-    return own ?? answer.data.value ?? (id ? { mode: 'asset', linked_asset_name: name ?? '' } : undefined)
+    return own ?? query.data.value ?? (id ? { mode: 'asset', linked_asset_name: name ?? '' } : undefined)
   })
-  const isUnread = computed(() => !link.value && answer.problem.value !== '')
+  const isUnread = computed(() => !link.value && query.problem.value !== '')
 
   const { maskName } = useDesensitize()
   const text = computed(() => {
@@ -57,7 +57,7 @@ export function useCashLink({ item, save }: ShownHolding) {
       send,
       done,
       icon: 'none',
-      onSuccess: () => item.value?.id === id && answer.change((known) => ({ ...known, ...own })),
+      onSuccess: () => item.value?.id === id && query.change((known) => ({ ...known, ...own })),
     })
     if (chosen.value === choice) chosen.value = undefined
   }
@@ -111,7 +111,7 @@ export function useCashLink({ item, save }: ShownHolding) {
     }),
     choose: (source: MoneySource, linked?: Asset) =>
       linked ? linkAsset(linked) : setMode(modes[source.kind]),
-    reload: answer.reload,
+    reload: query.reload,
   }
 }
 

@@ -19,13 +19,13 @@ interface Choice {
 /** The holding in the drawer, and the function that saves changes to it as optimistic updates. */
 export function useShownHolding() {
   const opened = shallowRef<OpenedAsset>()
-  const answer = useAsset(() => opened.value)
+  const query = useAsset(() => opened.value)
   const { mutate } = useMutation()
   /** Choices that aren't stored yet, oldest first. */
   const waiting = shallowRef<(Choice & { id: string })[]>([])
 
   const item = computed(() => {
-    const { value: stored } = answer.data
+    const { value: stored } = query.data
     const own = waiting.value.filter(({ id }) => id === stored?.id)
     return stored && own.reduce<Asset>((shown, { change }) => ({ ...shown, ...change }), stored)
   })
@@ -54,7 +54,7 @@ export function useShownHolding() {
       refused,
       send: (context) => choice.send(id, context),
       onSuccess() {
-        if (answer.data.value?.id === id) answer.change((stored) => ({ ...stored, ...change }))
+        if (query.data.value?.id === id) query.change((stored) => ({ ...stored, ...change }))
         choice.onSuccess?.()
       },
     })
@@ -70,7 +70,7 @@ export function useShownHolding() {
     return confirm && item.value?.id === id
   }
 
-  return { opened, answer, item, save, agrees }
+  return { opened, query, item, save, agrees }
 }
 
 export type ShownHolding = ReturnType<typeof useShownHolding>

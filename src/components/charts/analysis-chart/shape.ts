@@ -59,9 +59,9 @@ export function displayTotal(data: ChartData, isForeign: boolean): number {
 const noData = { categories: [], series: [] }
 
 /** Converts the backend's data to the format of the chart type. */
-export function shapeChartData(answer: ChartData | ChartSlice[], view: ChartView): ChartViewData {
+export function shapeChartData(response: ChartData | ChartSlice[], view: ChartView): ChartViewData {
   const isForeign = Boolean(view.symbol)
-  const data: ChartData = Array.isArray(answer) ? { data: answer } : answer
+  const data: ChartData = Array.isArray(response) ? { data: response } : response
   if (view.scenario === 'trend') return shapeTrend(data, view)
   if (view.type === 'sunburst') {
     return { data: displayTree(data.data, isForeign), style: view.advancedConfig.style ?? 'hollow' }

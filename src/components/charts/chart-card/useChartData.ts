@@ -19,7 +19,7 @@ export function useChartData(
   firstAfter = 0,
 ) {
   let waits = firstAfter
-  const answer = useQuery<Question, ChartDataAnswer>(
+  const query = useQuery<Question, ChartDataAnswer>(
     async (question, options) => {
       const wait = waits
       waits = 0
@@ -41,10 +41,10 @@ export function useChartData(
     },
   )
   const drawn = computed(() => {
-    if (!answer.data.value?.success) return undefined
-    const found = readChartData(answer.data.value, '暂无数据')
+    if (!query.data.value?.success) return undefined
+    const found = readChartData(query.data.value, '暂无数据')
     const isWhole = !found.data || Array.isArray(found.data) || isMonthlyBars(chart())
     return isWhole ? found : { ...found, data: fromFirstValue(found.data as ChartData) }
   })
-  return { ...answer, drawn }
+  return { ...query, drawn }
 }

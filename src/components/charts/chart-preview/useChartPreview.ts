@@ -5,20 +5,20 @@ import { fromFirstValue, readChartData } from '@/services/charts/chartAnswer'
 
 /** The data of a chart that isn't saved yet. */
 export function useChartPreview(draft: () => ChartDraft | undefined) {
-  const answer = useQuery(previewChart, () => {
+  const query = useQuery(previewChart, () => {
     const body = draft()
     return body && { body }
   })
   const drawn = computed(() => {
-    if (!answer.data.value) return undefined
-    const found = readChartData(answer.data.value, '当前选择的范围内暂无数据')
+    if (!query.data.value) return undefined
+    const found = readChartData(query.data.value, '当前选择的范围内暂无数据')
     return found.data && !Array.isArray(found.data) ? { ...found, data: fromFirstValue(found.data) } : found
   })
   return {
     drawn,
     data: computed(() => drawn.value?.data),
-    state: answer.state,
-    problem: answer.problem,
-    reload: answer.reload,
+    state: query.state,
+    problem: query.problem,
+    reload: query.reload,
   }
 }

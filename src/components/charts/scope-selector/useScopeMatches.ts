@@ -23,7 +23,7 @@ export function useScopeMatches(scope: () => AssetScope, waits: () => boolean) {
   })
   onScopeDispose(stop)
 
-  const answer = useQuery(matchScope, () =>
+  const query = useQuery(matchScope, () =>
     asked.value
       ? { body: { mode: 'portfolio_tag' as const, filters: JSON.parse(asked.value) as [] } }
       : undefined,
@@ -31,9 +31,9 @@ export function useScopeMatches(scope: () => AssetScope, waits: () => boolean) {
   const isCurrent = computed(() => asked.value === wanted.value)
   return {
     /** Empty until the response for the currently chosen tags has arrived. */
-    ids: computed(() => (isCurrent.value ? (answer.data.value ?? []).map(({ id }) => id) : [])),
-    isMatching: computed(() => !isCurrent.value || answer.state.value === 'waiting'),
-    hasFailed: computed(() => isCurrent.value && answer.state.value === 'failed'),
-    reload: answer.reload,
+    ids: computed(() => (isCurrent.value ? (query.data.value ?? []).map(({ id }) => id) : [])),
+    isMatching: computed(() => !isCurrent.value || query.state.value === 'waiting'),
+    hasFailed: computed(() => isCurrent.value && query.state.value === 'failed'),
+    reload: query.reload,
   }
 }

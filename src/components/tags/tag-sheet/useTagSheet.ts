@@ -24,7 +24,7 @@ export function useTagSheet<Subject, Types, Stored>(
     },
   })
 
-  const answer = combineQueries({ types, stored })
+  const query = combineQueries({ types, stored })
 
   function open(opened: Subject) {
     subject.value = opened
@@ -52,5 +52,5 @@ export function useTagSheet<Subject, Types, Stored>(
   function forget() {
     if (!show.value) subject.value = undefined
   }
-  return { show, selection, answer, open, catchUp, forget }
+  return { show, selection, query, open, catchUp, forget }
 }

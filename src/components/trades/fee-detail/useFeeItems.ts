@@ -5,10 +5,10 @@ import type { FeeDirection } from '@/services/trades/feeDetail'
 
 /** The possible fee items for a scene and direction. No request if `wanted` returns undefined. */
 export function useFeeItems(wanted: () => { scene: string; direction: FeeDirection } | undefined) {
-  const answer = useQuery(getFeeItems, wanted, { staleTime: 10 * 60_000 })
+  const query = useQuery(getFeeItems, wanted, { staleTime: 10 * 60_000 })
   const items = computed<FeeItem[]>(() => {
-    const { scene = '', direction = '' } = answer.shown.value ?? {}
-    return answer.data.value?.scenes[scene]?.[direction] ?? []
+    const { scene = '', direction = '' } = query.shown.value ?? {}
+    return query.data.value?.scenes[scene]?.[direction] ?? []
   })
-  return { items, state: answer.state, reload: answer.reload }
+  return { items, state: query.state, reload: query.reload }
 }

@@ -24,7 +24,7 @@ const silent = { errorDisplay: 'silent' } as const
 /** The three profit figures of an asset: which are shown, and whether they are calculated. */
 export function useProfitSettings(id: string) {
   const question = () => (id ? { id } : undefined)
-  const answer = useAsset(question)
+  const query = useAsset(question)
   const config = useQuery(getProfitConfig, question)
   const xirr = useQuery(getXirrConfig, question)
   const profits = useMutation()
@@ -33,15 +33,15 @@ export function useProfitSettings(id: string) {
   /** The user's choices, until the refetched settings contain them. */
   const chosen = shallowReactive<Partial<Record<Switch, boolean>>>({})
   const stored = computed<Record<Switch, boolean>>(() => ({
-    cost: answer.data.value?.enable_cost_pnl === true,
-    cumulative: answer.data.value?.enable_cumulative_pnl === true,
+    cost: query.data.value?.enable_cost_pnl === true,
+    cumulative: query.data.value?.enable_cumulative_pnl === true,
     xirr: xirr.data.value?.xirr_enabled === true,
   }))
   const isOn = (which: Switch) => chosen[which] ?? stored.value[which]
 
   async function lookFor(kind: ProfitKind): Promise<boolean> {
     const fresh = await call(getAsset, { id }, silent)
-    answer.change(() => fresh)
+    query.change(() => fresh)
     return isComputed(kind, fresh)
   }
   async function lookForXirr(): Promise<boolean> {
@@ -69,7 +69,7 @@ export function useProfitSettings(id: string) {
       confirmText: '去校准',
       cancelText: '知道了',
     })
-    if (confirm) void navigateTo(...calibrationPage(answer.data.value!))
+    if (confirm) void navigateTo(...calibrationPage(query.data.value!))
   }
 
   async function changeProfit(kind: ProfitKind, on: boolean) {
@@ -90,7 +90,7 @@ export function useProfitSettings(id: string) {
     if (written && !isRefused) {
       showToast({ title: `${name}已${on ? '开启' : '关闭'}` })
       if (on) void computing[kind].start()
-      await answer.settled()
+      await query.settled()
     }
     delete chosen[kind]
     if (isRefused) await tellGap(kind)
@@ -125,7 +125,7 @@ export function useProfitSettings(id: string) {
   }
 
   return {
-    answer,
+    query,
     config,
     xirr,
     isOn,

@@ -20,13 +20,13 @@ export function useMarketPrice(asset: ChosenAsset, report: Report) {
   async function ask(instrument: Instrument, display: CallOptions) {
     const body = { asset_infos: [instrument], date: getTodayString(), force_refresh: isForced }
     try {
-      const answer = await call(getMarketPrices, { body }, display)
-      const found = marketPriceOf(instrument, answer)
+      const response = await call(getMarketPrices, { body }, display)
+      const found = marketPriceOf(instrument, response)
       report(
         'add_asset_price_status',
         found?.price ? { status: 'ok', price_date: found.date } : { status: 'missing' },
       )
-      return answer
+      return response
     } catch (failure) {
       const { errMsg, message } = failure as { errMsg?: string; message?: string }
       const error = (errMsg ?? message ?? '').slice(0, 60)
@@ -35,20 +35,20 @@ export function useMarketPrice(asset: ChosenAsset, report: Report) {
     }
   }
 
-  const answer = useQuery(ask, () => (asset.code ? instrumentOf(asset) : undefined), {
+  const query = useQuery(ask, () => (asset.code ? instrumentOf(asset) : undefined), {
     name: 'market price',
     about: getMarketPrices,
     staleTime: 5 * 60_000,
   })
-  const found = computed(() => marketPriceOf(instrumentOf(asset), answer.data.value))
+  const found = computed(() => marketPriceOf(instrumentOf(asset), query.data.value))
 
   return {
     found,
     currency: computed(() => (found.value?.original_currency || asset.currency).toUpperCase()),
-    isFetching: answer.isFetching,
+    isFetching: query.isFetching,
     async refresh(): Promise<boolean> {
       isForced = true
-      const isNew = await answer.reload()
+      const isNew = await query.reload()
       isForced = false
       return isNew
     },

@@ -22,7 +22,7 @@ export function useAllocation() {
   const { query } = usePage()
   const id = query.chartId === 'preview' ? undefined : query.chartId
   const charts = useQuery(getCharts, () => (id ? {} : undefined))
-  const answer = useQuery(getChartData, () => (id ? { id } : undefined))
+  const chartData = useQuery(getChartData, () => (id ? { id } : undefined))
 
   const chart = computed(() => charts.data.value?.find((each) => each.id === id))
   const given = id ? undefined : parse<ChartNode[]>(query.treeData, [])
@@ -38,16 +38,16 @@ export function useAllocation() {
       () => (id ? chart.value?.advanced_config?.targets : parse(query.targets, {})) ?? {},
     ),
     tree: {
-      ...combineQueries({ charts, answer }),
+      ...combineQueries({ charts, answer: chartData }),
       /** Undefined until loaded; an empty array if the chart has no groups. */
       data: computed(() => {
         if (given) return given
-        if (!chart.value || !answer.data.value?.success) return undefined
-        const { data } = readChartData(answer.data.value, '')
+        if (!chart.value || !chartData.data.value?.success) return undefined
+        const { data } = readChartData(chartData.data.value, '')
         return data && !Array.isArray(data) ? (data.tree ?? []) : []
       }),
       problem: computed(() =>
-        isGone.value ? '图表不存在或已删除' : charts.problem.value || answer.problem.value,
+        isGone.value ? '图表不存在或已删除' : charts.problem.value || chartData.problem.value,
       ),
     },
   }

@@ -74,9 +74,9 @@ export function useDividendClashes(
    */
   async function create(body: DividendRecordPayload, context: MutationContext): Promise<Created> {
     try {
-      const answer = await call(createDividendRecord, { body }, context)
-      if (answer.sync_transaction_status !== 'duplicate_suspected') return answer
-      const { existing_date = '附近日期', existing_cash_div_tax = '' } = answer.duplicate_detail ?? {}
+      const response = await call(createDividendRecord, { body }, context)
+      if (response.sync_transaction_status !== 'duplicate_suspected') return response
+      const { existing_date = '附近日期', existing_cash_div_tax = '' } = response.duplicate_detail ?? {}
       const confirmed = await asks('submit_suspected', existing_date, ['cancel', 'force_create'], {
         title: '发现相似分红记录',
         content: `${existing_date} 已有一笔每份分红 ${existing_cash_div_tax} 的记录，是否确认仍要补录？`,

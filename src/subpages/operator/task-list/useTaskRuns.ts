@@ -18,7 +18,7 @@ const submitted = '已提交，结果见任务执行状态'
 /** Runs tasks, and reports the result of those that were started on this page. */
 export function useTaskRuns() {
   const status = useQuery(getTaskExecutionStatus, () => ({}), {
-    pollWhile: (answer) => activeRuns(answer).length > 0,
+    pollWhile: (data) => activeRuns(data).length > 0,
   })
   const active = computed(() => activeRuns(status.data.value))
   const { mutate, isSaving } = useMutation()

@@ -29,7 +29,7 @@ export function usePortfolioDetail(id: string) {
   const figures = [portfolio, holdings]
   /** A refetch failed, so the figures may be outdated. */
   const hasFailed = computed(
-    () => Boolean(portfolio.data.value) && figures.some((answer) => answer.problem.value),
+    () => Boolean(portfolio.data.value) && figures.some((query) => query.problem.value),
   )
   const page = usePage()
   watch(hasFailed, (failed) => {
@@ -40,7 +40,7 @@ export function usePortfolioDetail(id: string) {
     portfolio,
     holdings,
     hasFailed,
-    isFetching: computed(() => figures.some((answer) => answer.isFetching.value)),
-    reload: () => Promise.all([...figures, display.stored].map((answer) => answer.reload())),
+    isFetching: computed(() => figures.some((query) => query.isFetching.value)),
+    reload: () => Promise.all([...figures, display.stored].map((query) => query.reload())),
   }
 }

@@ -43,19 +43,19 @@ export function useHoldingSearch(scope?: AssetScope) {
     const body = filterQuestion(keyword.value, conditions.value, relation.value, scope)
     return body && { body }
   })
-  const answer = useQuery(filterByTags, () => question.value)
+  const query = useQuery(filterByTags, () => question.value)
 
   /** Keeps the previous results while the next search is running. */
   const latest = shallowRef<TagFilterAnswer>()
   watch(
-    () => question.value && answer.data.value,
+    () => question.value && query.data.value,
     (found) => {
       if (found || !question.value) latest.value = found
     },
     { immediate: true },
   )
   watch(
-    () => (answer.data.value ? answer.shown.value : undefined),
+    () => (query.data.value ? query.shown.value : undefined),
     (asked) => {
       if (!asked) return
       const word = asked.body.keyword ?? ''
@@ -65,14 +65,14 @@ export function useHoldingSearch(scope?: AssetScope) {
         keyword_len: word.length,
         tag_count: conditions.value.length,
         relation: relation.value,
-        result_count: answer.data.value?.total ?? 0,
+        result_count: query.data.value?.total ?? 0,
       })
     },
   )
 
   const found = computed(() => {
-    if (answer.data.value) return answer.data.value
-    const stays = question.value && answer.state.value !== 'failed' && latest.value?.items.length
+    if (query.data.value) return query.data.value
+    const stays = question.value && query.state.value !== 'failed' && latest.value?.items.length
     return stays ? latest.value : undefined
   })
 
@@ -87,6 +87,6 @@ export function useHoldingSearch(scope?: AssetScope) {
       searchTags(conditions.value.filter((each) => keyOf(each) !== keyOf(condition))),
     isAsked: computed(() => question.value !== undefined),
     found,
-    answer: { ...answer, data: found },
+    query: { ...query, data: found },
   }
 }

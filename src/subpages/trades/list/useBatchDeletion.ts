@@ -68,8 +68,8 @@ export function useBatchDeletion(
       pending_count: kinds.pending,
       is_select_all: hasAll.value,
     })
-    const answer = await showDialog({ ...deletionQuestion(entries), confirmText: '删除', danger: true })
-    if (answer.confirm && !progress.value) await remove(entries.map(({ id }) => id))
+    const choice = await showDialog({ ...deletionQuestion(entries), confirmText: '删除', danger: true })
+    if (choice.confirm && !progress.value) await remove(entries.map(({ id }) => id))
   }
 
   /** Stops at the first failed request. The remaining transactions stay selected. */
@@ -82,7 +82,7 @@ export function useBatchDeletion(
     while (done < total) {
       progress.value = { done, total }
       const piece = ids.slice(done, done + mostAtOnce)
-      const answer = await call(
+      const response = await call(
         deleteTransactions,
         { body: { ids: piece } },
         { errorDisplay: 'silent', key: randomId() },
@@ -90,9 +90,9 @@ export function useBatchDeletion(
         console.error('批量删除失败', failure)
         isOpen = isOutcomeUnknown(failure)
       })
-      if (!answer) break
-      deleted += (answer.deleted ?? 0) + (answer.simple_deleted ?? 0) + (answer.pending_deleted ?? 0)
-      skipped += answer.skipped?.length ?? 0
+      if (!response) break
+      deleted += (response.deleted ?? 0) + (response.simple_deleted ?? 0) + (response.pending_deleted ?? 0)
+      skipped += response.skipped?.length ?? 0
       done += piece.length
     }
     // After a lost response, refetch the list to find out what was deleted.

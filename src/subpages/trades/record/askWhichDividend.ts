@@ -22,10 +22,10 @@ export async function askWhichDividend(
   if (!found) return draft
   const { ex_date, share } = found
   const money = mask(formatMoney(share.settled_earned, getAssetDisplayCurrency(draft.asset)))
-  const answer = await showActionSheet(
+  const choice = await showActionSheet(
     [share.has_recorded ? '就是那一笔，不再记录' : '就是那一笔', '是另一笔分红'],
     `${ex_date} 有一笔 ${money} 的分红${share.has_recorded ? '已经记过账' : '还没有记账'}`,
   )
-  if (answer < 0 || (answer === 0 && share.has_recorded)) return undefined
-  return { ...draft, dividendId: answer === 0 ? share.dividend_id : 'own' }
+  if (choice < 0 || (choice === 0 && share.has_recorded)) return undefined
+  return { ...draft, dividendId: choice === 0 ? share.dividend_id : 'own' }
 }

@@ -68,19 +68,19 @@ export function useFundSource({ form, money }: Pick<RecordFormState, 'form' | 'm
       link_mode: settings.value?.link_mode ?? 'manual',
     })
     const texts = negativeChoices.map((option) => option.text)
-    const answer = negativeChoices[await showActionSheet(texts, '这笔买入超过了现金账户的余额')]
-    analytics.track('cash_negative_prompt_choice', { ...buckets, choice: answer?.choice ?? 'dismiss' })
-    if (!answer) return undefined
+    const chosen = negativeChoices[await showActionSheet(texts, '这笔买入超过了现金账户的余额')]
+    analytics.track('cash_negative_prompt_choice', { ...buckets, choice: chosen?.choice ?? 'dismiss' })
+    if (!chosen) return undefined
     isAnswered.value = true
     // Don't wait for the response, and ignore failures.
     call(markCashIntro, { body: { field: 'negative_prompt_shown_at' } }, { errorDisplay: 'silent' }).catch(
       () => {},
     )
-    if (answer.choice === 'set_initial_balance') {
+    if (chosen.choice === 'set_initial_balance') {
       void navigateTo('/subpages/cash/account', { currency: account.currency })
     }
-    if (answer.choice === 'skip_cash_link') return 'without-cash'
-    return answer.choice === 'record_anyway' ? 'go-on' : undefined
+    if (chosen.choice === 'skip_cash_link') return 'without-cash'
+    return chosen.choice === 'record_anyway' ? 'go-on' : undefined
   }
 
   return { cashHint, track, askAboutNegativeBalance }

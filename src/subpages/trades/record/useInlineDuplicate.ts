@@ -28,16 +28,16 @@ export function useInlineDuplicate(form: () => RecordForm, isDone: () => boolean
   })
 
   // Stops after saving, as the new transaction would be found.
-  const answer = useQuery(findSameDay, () => (isDone() ? undefined : asked.value))
-  const duplicate = computed(() => answer.data.value?.duplicate ?? null)
+  const query = useQuery(findSameDay, () => (isDone() ? undefined : asked.value))
+  const duplicate = computed(() => query.data.value?.duplicate ?? null)
 
   /** Searches at once, without waiting for a pause. */
   async function look(): Promise<SameDayDuplicate | null> {
     clearTimeout(timer)
     asked.value = compared.value
-    await answer.settled()
+    await query.settled()
     return isLeft ? null : duplicate.value
   }
 
-  return { duplicate, isLooking: computed(() => answer.state.value === 'waiting'), look }
+  return { duplicate, isLooking: computed(() => query.state.value === 'waiting'), look }
 }

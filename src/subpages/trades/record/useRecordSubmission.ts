@@ -65,8 +65,8 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
 
   /** Asks about a negative balance. Returns the transaction to continue with; undefined if the user cancels. */
   async function settleMoney(draft: RecordForm): Promise<RecordForm | undefined> {
-    const answer = await fund.askAboutNegativeBalance(draft)
-    if (answer !== 'without-cash') return answer && draft
+    const decision = await fund.askAboutNegativeBalance(draft)
+    if (decision !== 'without-cash') return decision && draft
     money.source.value = noSource
     const changed = { ...draft, source: noSource }
     if (preview.shown.value) preview.shown.value = { ...preview.shown.value, draft: changed }
