@@ -170,8 +170,8 @@ export const assets = [
   ),
 
   serve(alignAsset, ({ account, id, body }) => alignHolding(account, requireHolding(account, id), body)),
-  serve(getMoveTargets, ({ account, id: asked }) => {
-    const holding = requireHolding(account, asked)
+  serve(getMoveTargets, ({ account, id: assetId }) => {
+    const holding = requireHolding(account, assetId)
     return listPortfolios(account).map(({ id, name }) => {
       const here = id === holding.portfolio_id
       return { id, name, enabled: !here, reason: here ? '资产已在该组合中' : '' }

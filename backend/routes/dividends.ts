@@ -33,8 +33,8 @@ import { exchangeRate, isCurrency } from '../market/currencies'
 export const dividends = [
   serve(getDividendBrief, ({ account }) => dividendBrief(account)),
   serve(getDividendAnalysis, ({ account }) => dividendAnalysis(account)),
-  serve(getDividendCalendar, ({ account, ...question }) => dividendCalendar(account, question)),
-  serve(getDividendTimeline, ({ account, ...question }) => dividendTimeline(account, question)),
+  serve(getDividendCalendar, ({ account, ...params }) => dividendCalendar(account, params)),
+  serve(getDividendTimeline, ({ account, ...params }) => dividendTimeline(account, params)),
   serve(getDividendForecast, ({ account }) => dividendForecast(account)),
   serve(getDividendHistory, ({ account, system_asset_id }) => dividendHistory(account, system_asset_id)),
 

@@ -34,19 +34,19 @@ export const profitRanks = [
   serve(getProfitPortfolios, ({ account, limit, sort_by }) =>
     rankPortfolios(account, profitBy(sort_by), longest(limit)),
   ),
-  serve(getProfitAssets, ({ account, sort_by, ...asked }) =>
-    rankAssets(account, profitBy(sort_by), wanted(asked)),
+  serve(getProfitAssets, ({ account, sort_by, ...params }) =>
+    rankAssets(account, profitBy(sort_by), wanted(params)),
   ),
   serve(getCumulativeProfitPortfolios, ({ account, limit }) => {
     const { book, today } = account
     const { cumulativeCounts } = totalsOf(book, book.holdings(), mainCurrency(account), today)
     return { ...rankPortfolios(account, cumulativeProfit, longest(limit)), coverage: cumulativeCounts }
   }),
-  serve(getCumulativeProfitAssets, ({ account, ...asked }) =>
-    rankAssets(account, cumulativeProfit, wanted(asked)),
+  serve(getCumulativeProfitAssets, ({ account, ...params }) =>
+    rankAssets(account, cumulativeProfit, wanted(params)),
   ),
   serve(getXirrPortfolios, ({ account, limit }) => rankPortfolios(account, annualReturn, longest(limit))),
-  serve(getXirrAssets, ({ account, ...asked }) => rankAssets(account, annualReturn, wanted(asked))),
+  serve(getXirrAssets, ({ account, ...params }) => rankAssets(account, annualReturn, wanted(params))),
   serve(getTodayRanking, ({ account }) => rankToday(account)),
   serve(getUnmaintainedAssets, ({ account, metric_type }) => unmaintainedAssets(account, metric_type)),
   serve(getUpdateStatus, ({ account }) => updateStatus(account)),

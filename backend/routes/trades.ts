@@ -69,8 +69,8 @@ export const trades = [
     const open = pendingRows(account, id).filter((row) => !type || row.type === type)
     return [...open, ...rows].sort(newestFirst(({ date }) => date))
   }),
-  serve(getPortfolioTransactions, ({ account, ...asked }) => recordedPage(account, asked)),
-  serve(getAccountTransactions, ({ account, ...asked }) => recordedPage(account, asked)),
+  serve(getPortfolioTransactions, ({ account, ...params }) => recordedPage(account, params)),
+  serve(getAccountTransactions, ({ account, ...params }) => recordedPage(account, params)),
 
   serve(getTransaction, ({ account, id }) => transactionDetail(account, requireEntry(account, id))),
   serve(updateTransaction, ({ account, id, body }) => {

@@ -1,11 +1,11 @@
 import { computed } from 'vue'
 import type { DisplayableQuery, QueryState } from './useQuery'
 
-type DataOf<Answer> = Answer extends DisplayableQuery<infer Data> ? Data : never
+type DataOf<Query> = Query extends DisplayableQuery<infer Data> ? Data : never
 
 /** Combines several queries into one, for content that needs all of them. `reload` fetches only the missing ones. */
 export function combineQueries<Queries extends Record<string, DisplayableQuery<unknown>>>(queries: Queries) {
-  type Joined = { [Name in keyof Queries]: DataOf<Queries[Name]> }
+  type Combined = { [Name in keyof Queries]: DataOf<Queries[Name]> }
   const all = Object.values(queries)
   const missing = computed(() => all.filter(({ data }) => data.value === undefined))
   const failed = computed(() =>
@@ -15,7 +15,7 @@ export function combineQueries<Queries extends Record<string, DisplayableQuery<u
     data: computed(() => {
       if (missing.value.length) return undefined
       const found = Object.entries(queries).map(([name, { data }]) => [name, data.value])
-      return Object.fromEntries(found) as Joined
+      return Object.fromEntries(found) as Combined
     }),
     state: computed<QueryState>(() => {
       if (!missing.value.length) return 'ready'

@@ -41,7 +41,7 @@ interface Options<Item> extends Pick<QueryOptions<never, never>, 'staleTime' | '
  */
 export function useInfiniteQuery<E extends Endpoint>(
   endpoint: E,
-  question: () => Omit<RequestOf<E>, Place> | undefined,
+  getParams: () => Omit<RequestOf<E>, Place> | undefined,
   {
     pageSize = 20,
     byPage,
@@ -50,13 +50,13 @@ export function useInfiniteQuery<E extends Endpoint>(
   }: Options<SliceOf<E>> = {},
 ) {
   type Item = SliceOf<E>
-  type Question = Omit<RequestOf<E>, Place>
+  type Params = Omit<RequestOf<E>, Place>
 
-  async function ask(asked: Question, skip: number, display: CallOptions): Promise<Slice<Item>> {
+  async function fetchPage(params: Params, skip: number, display: CallOptions): Promise<Slice<Item>> {
     // Calculated from the rows already loaded: if new rows were added at the top, this page repeats some of them.
     const page = Math.ceil(skip / pageSize)
     const place = byPage ? { page: page + 1, [byPage]: pageSize } : { skip, limit: pageSize }
-    const piece = (await call(endpoint, { ...asked, ...place } as never, display)) as Piece<Item>
+    const piece = (await call(endpoint, { ...params, ...place } as never, display)) as Piece<Item>
     const items = piece.items ?? piece.records ?? piece.list ?? []
     const known = (byPage ? page * pageSize : skip) + items.length
     const total = piece.total ?? known + Number(items.length >= pageSize)
@@ -64,23 +64,27 @@ export function useInfiniteQuery<E extends Endpoint>(
   }
 
   /** How many rows the user has scrolled through, and for which query. Another query starts at the top. */
-  let seen = { question: '', count: 0 }
+  let seen = { key: '', count: 0 }
 
-  async function askAll(asked: Question, display: CallOptions): Promise<Slice<Item>> {
-    const question = JSON.stringify(asked)
-    const wanted = question === seen.question ? seen.count : 0
-    let found = await ask(asked, 0, display)
+  async function fetchLoadedPages(params: Params, display: CallOptions): Promise<Slice<Item>> {
+    const key = JSON.stringify(params)
+    const wanted = key === seen.key ? seen.count : 0
+    let found = await fetchPage(params, 0, display)
     while (found.items.length < Math.min(wanted, found.total)) {
-      const next = await ask(asked, found.items.length, display)
+      const next = await fetchPage(params, found.items.length, display)
       if (!next.items.length) break
       found = joined(found, next, idOf)
     }
-    seen = { question, count: found.items.length }
+    seen = { key, count: found.items.length }
     return found
   }
 
   const name = `list ${endpoint.path}`
-  const list = useQuery<Question, Slice<Item>>(askAll, question, { ...options, name, about: endpoint })
+  const list = useQuery<Params, Slice<Item>>(fetchLoadedPages, getParams, {
+    ...options,
+    name,
+    about: endpoint,
+  })
   const rows = computed(() => list.data.value?.items)
   const items = computed(() => rows.value ?? [])
   const hasMore = computed(() => items.value.length < (list.data.value?.total ?? 0))
@@ -90,13 +94,13 @@ export function useInfiniteQuery<E extends Endpoint>(
 
   async function loadMore(): Promise<void> {
     const { shown } = list
-    const asked = shown.value
-    if (!asked || isLoadingMore.value || !hasMore.value || list.isFetching.value) return
+    const params = shown.value
+    if (!params || isLoadingMore.value || !hasMore.value || list.isFetching.value) return
     isLoadingMore.value = true
     moreFailed.value = false
     try {
-      const next = await ask(asked, items.value.length, { errorDisplay: 'silent' })
-      if (shown.value === asked) await add(asked, next)
+      const next = await fetchPage(params, items.value.length, { errorDisplay: 'silent' })
+      if (shown.value === params) await add(params, next)
     } catch (failure) {
       console.warn(`[${endpoint.path}] 加载更多失败:`, failure)
       moreFailed.value = true
@@ -104,18 +108,18 @@ export function useInfiniteQuery<E extends Endpoint>(
     isLoadingMore.value = false
   }
 
-  async function add(asked: Question, next: Slice<Item>): Promise<void> {
-    const question = JSON.stringify(asked)
+  async function add(params: Params, next: Slice<Item>): Promise<void> {
+    const key = JSON.stringify(params)
     const { counted = 0 } = list.data.value ?? {}
     if (next.counted !== undefined && next.counted < counted) {
       // Rows were deleted, so the following ones moved up and this page would skip some: reload from the top.
-      seen = { question, count: items.value.length + 1 }
+      seen = { key, count: items.value.length + 1 }
       await list.reload()
       moreFailed.value = Boolean(list.problem.value)
       return
     }
     list.change((found) => joined(found, next, idOf))
-    seen = { question, count: items.value.length }
+    seen = { key, count: items.value.length }
   }
 
   return {

@@ -8,29 +8,29 @@ import type { QueryResult } from './useQuery'
  * Keeps the previous data on screen until new parameters have loaded. If that fails, the user is told, and `restore`
  * resets the parameters.
  */
-export function usePreviousData<Question, Answer>(
-  query: QueryResult<Question, Answer>,
-  restore: (former: Question) => void,
+export function usePreviousData<Params, Data>(
+  query: QueryResult<Params, Data>,
+  restore: (former: Params) => void,
   failed = '加载失败',
 ) {
-  type Known = { asked: Question; data: Answer } | undefined
-  const known = computed<Known>((before) => {
+  type Shown = { params: Params; data: Data } | undefined
+  const shown = computed<Shown>((before) => {
     const data = query.data.value
-    const asked = query.shown.value
-    if (data !== undefined && asked !== undefined) return { asked, data }
+    const params = query.shown.value
+    if (data !== undefined && params !== undefined) return { params, data }
     return isNotFound(query.failure.value) || query.state.value === 'idle' ? undefined : before
   })
   watch(
-    () => query.state.value === 'failed' && known.value,
+    () => query.state.value === 'failed' && shown.value,
     (former) => {
       if (!former) return
       showToast({ title: serverReason(query.failure.value) || failed })
-      restore(former.asked)
+      restore(former.params)
     },
   )
   return {
     ...query,
-    data: computed(() => known.value?.data),
-    isSwitching: computed(() => known.value !== undefined && query.data.value === undefined),
+    data: computed(() => shown.value?.data),
+    isSwitching: computed(() => shown.value !== undefined && query.data.value === undefined),
   }
 }

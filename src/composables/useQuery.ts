@@ -26,18 +26,18 @@ import { serverReason } from '@/utils/toast'
 export type QueryState = 'idle' | 'waiting' | 'ready' | 'failed'
 
 /** A copy on the device, shown until the backend responds; see `devicePersister`. */
-interface QueryPersister<Question, Answer> {
+interface QueryPersister<Params, Data> {
   /** Undefined unless the copy belongs to exactly these parameters. `path` is the endpoint's. */
-  read(question: Question, path: string): Answer | undefined
-  keep?(question: Question, data: Answer, path: string): void
+  read(params: Params, path: string): Data | undefined
+  keep?(params: Params, data: Data, path: string): void
 }
 
-export interface QueryOptions<Question, Answer> {
+export interface QueryOptions<Params, Data> {
   /** For how many ms a cached response is shown without a new request; never past midnight. Default: always refetch. */
   staleTime?: number
-  persister?: QueryPersister<Question, Answer>
+  persister?: QueryPersister<Params, Data>
   /** While true, refetches every 2 seconds, for at most 3 minutes: the backend is still working on the result. */
-  pollWhile?: (data: Answer) => boolean
+  pollWhile?: (data: Data) => boolean
   onPollingTimeout?: () => void
   /** Also requests when signed out. */
   allowSignedOut?: boolean
@@ -53,7 +53,7 @@ interface CustomQuery {
   about?: Endpoint
 }
 
-type Ask<Question, Answer> = (question: Question, options: CallOptions) => Promise<Answer>
+type FetchData<Params, Data> = (params: Params, options: CallOptions) => Promise<Data>
 
 /** Per page, the functions that reload its failed responses. */
 const retries = new WeakMap<PageLifecycle, Set<() => unknown>>()
@@ -71,35 +71,35 @@ export function useQuery<E extends Endpoint>(
 ): QueryResult<RequestOf<E>, ResponseOf<E>>
 export function useQuery<E extends Endpoint>(
   endpoint: E,
-  question: () => RequestOf<E> | undefined,
+  getParams: () => RequestOf<E> | undefined,
   options?: QueryOptions<RequestOf<E>, ResponseOf<E>>,
 ): QueryResult<RequestOf<E>, ResponseOf<E>>
-export function useQuery<Question extends object, Answer>(
-  ask: Ask<Question, Answer>,
-  question: () => Question | undefined,
-  options: QueryOptions<Question, Answer> & CustomQuery,
-): QueryResult<Question, Answer>
-export function useQuery<Question extends object, Answer>(
-  source: Ask<Question, Answer> | Endpoint,
-  question: () => Question | undefined = () => ({}) as Question,
-  options: QueryOptions<Question, Answer> & Partial<CustomQuery> = {},
-): QueryResult<Question, Answer> {
+export function useQuery<Params extends object, Data>(
+  fetch: FetchData<Params, Data>,
+  getParams: () => Params | undefined,
+  options: QueryOptions<Params, Data> & CustomQuery,
+): QueryResult<Params, Data>
+export function useQuery<Params extends object, Data>(
+  source: FetchData<Params, Data> | Endpoint,
+  getParams: () => Params | undefined = () => ({}) as Params,
+  options: QueryOptions<Params, Data> & Partial<CustomQuery> = {},
+): QueryResult<Params, Data> {
   const user = useUserStore()
   const page = findPage()
   const isVisible = () => page?.visible.value ?? true
   const path = typeof source === 'function' ? (options.about?.path ?? '/') : source.path
   const name = options.name ?? path
-  const send: Ask<Question, Answer> =
+  const send: FetchData<Params, Data> =
     typeof source === 'function'
       ? source
-      : (given, display) => call(source, given as never, display) as Promise<Answer>
+      : (given, display) => call(source, given as never, display) as Promise<Data>
 
   const wanted = computed(() => {
-    const asked = user.ledgerOwner || options.allowSignedOut ? question() : undefined
-    return asked && { asked, key: queryKey(user.ledgerOwner, name, asked) }
+    const params = user.ledgerOwner || options.allowSignedOut ? getParams() : undefined
+    return params && { params, key: queryKey(user.ledgerOwner, name, params) }
   })
   /** The question on screen and its cache entry. Doesn't change while the page is hidden. */
-  const current = shallowRef<{ asked: Question; entry: QueryEntry<Answer>; outlived?: Answer }>()
+  const current = shallowRef<{ params: Params; entry: QueryEntry<Data>; outlived?: Data }>()
   const data = computed(() => {
     const { entry, outlived } = current.value ?? {}
     const found = entry?.data.value
@@ -107,40 +107,40 @@ export function useQuery<Question extends object, Answer>(
   })
   const isSeen = () => isVisible() && data.value !== undefined
 
-  function look(): void {
+  function selectEntry(): void {
     const next = wanted.value
     const before = current.value
-    if (next && next.key === before?.entry.question) return restoreQueryEntry(before.entry)
+    if (next && next.key === before?.entry.key) return restoreQueryEntry(before.entry)
     before?.entry.observers.delete(isSeen)
     if (!next) return void (current.value = undefined)
-    const entry = queryEntry<Answer>(next.key, path)
+    const entry = queryEntry<Data>(next.key, path)
     // Stale or never loaded, and no open page uses it: start from the device's copy.
     if (!entry.requestedAt && !entry.observers.size) {
       entry.data.value = undefined
-      takeCopy(next.asked, entry)
+      readCopy(next.params, entry)
     }
     // Stale, but still shown on pages below this one: hide it here only.
     const outlived = isStaleInBackground(entry) ? (entry.data.value ?? undefined) : undefined
     entry.observers.add(isSeen)
-    current.value = { asked: next.asked, entry, outlived }
+    current.value = { params: next.params, entry, outlived }
   }
 
-  function takeCopy(asked: Question, entry: QueryEntry<Answer>) {
-    const copy = sparingThePage(() => options.persister?.read(asked, path))
-    const isOurs = typeof source === 'function' || matchResponse(source.response, copy) !== undefined
-    if (isOurs) entry.data.value = copy
+  function readCopy(params: Params, entry: QueryEntry<Data>) {
+    const copy = ignoreErrors(() => options.persister?.read(params, path))
+    const isValid = typeof source === 'function' || matchResponse(source.response, copy) !== undefined
+    if (isValid) entry.data.value = copy
   }
 
   async function load(): Promise<void> {
     const shown = current.value
     if (!shown || !(user.isLoggedIn || options.allowSignedOut)) return
-    const { asked, entry } = shown
+    const { params, entry } = shown
     const before = entry.requestedAt
-    await fetchQuery(entry, () => send(asked, { errorDisplay: 'silent' }))
-    if (options.toastsRefetchError) tellIfOld()
+    await fetchQuery(entry, () => send(params, { errorDisplay: 'silent' }))
+    if (options.toastsRefetchError) showRefetchError()
     const { value: stored } = entry.data
     if (stored === undefined || entry.requestedAt <= before) return
-    sparingThePage(() => options.persister?.keep?.(asked, stored, path))
+    ignoreErrors(() => options.persister?.keep?.(params, stored, path))
   }
 
   function loadUnlessFresh() {
@@ -154,7 +154,7 @@ export function useQuery<Question extends object, Answer>(
     [() => wanted.value?.key, isVisible, getTodayString],
     () => {
       if (!isVisible()) return
-      look()
+      selectEntry()
       loadUnlessFresh()
     },
     { immediate: true, flush: 'sync' },
@@ -171,9 +171,9 @@ export function useQuery<Question extends object, Answer>(
   })
 
   /** Incremented by `reload`, which restarts the 3 minutes of polling. */
-  const series = shallowRef(0)
+  const pollingRun = shallowRef(0)
   const polls = () => isVisible() && data.value !== undefined && options.pollWhile?.(data.value) === true
-  usePolling(polls, () => series.value, load, options.onPollingTimeout)
+  usePolling(polls, () => pollingRun.value, load, options.onPollingTimeout)
 
   async function settled() {
     while (current.value?.entry.pending) await current.value.entry.pending.done
@@ -185,7 +185,7 @@ export function useQuery<Question extends object, Answer>(
   )
 
   /** No toast without data: the page itself shows the error. */
-  function tellIfOld() {
+  function showRefetchError() {
     if (!problem.value || data.value === undefined || !isVisible()) return
     showToast({ title: serverReason(failure.value) || '刷新失败，显示的是上次结果' })
   }
@@ -205,26 +205,26 @@ export function useQuery<Question extends object, Answer>(
 
   return {
     data,
-    shown: computed(() => (data.value === undefined ? undefined : current.value?.asked)),
+    shown: computed(() => (data.value === undefined ? undefined : current.value?.params)),
     state,
     problem,
     failure,
     isFetching: computed(() => current.value?.entry.isFetching.value ?? false),
     async reload() {
       const entry = current.value?.entry
-      series.value += 1
+      pollingRun.value += 1
       await load()
       await settled()
       if (!entry || entry !== current.value?.entry) return false
-      tellIfOld()
+      showRefetchError()
       if (problem.value) return false
       // The connection works again, so retry the page's other failed responses.
       ofPage?.forEach((retry) => retry())
       return true
     },
     async renew() {
-      const { asked, entry } = current.value!
-      const response = await send(asked, silentErrors)
+      const { params, entry } = current.value!
+      const response = await send(params, silentErrors)
       // `updateQueryData` also overrides a response in flight, which is older.
       updateQueryData(entry, () => response)
       entry.data.value = response
@@ -244,15 +244,15 @@ const aheadFor = 10 * 60_000
  * Prefetches what the next tap is likely to show, unless it is cached. Errors are ignored, as the page that shows it
  * requests it again.
  */
-export async function prefetchQuery<E extends Endpoint>(endpoint: E, asked: RequestOf<E>): Promise<void> {
+export async function prefetchQuery<E extends Endpoint>(endpoint: E, params: RequestOf<E>): Promise<void> {
   const { path } = endpoint
-  const entry = queryEntry(queryKey(useUserStore().ledgerOwner, path, asked), path)
+  const entry = queryEntry(queryKey(useUserStore().ledgerOwner, path, params), path)
   const options = { errorDisplay: 'silent', isPrefetch: true } as const
-  if (!isFresh(entry, aheadFor)) await fetchQuery(entry, () => call(endpoint, asked as never, options))
+  if (!isFresh(entry, aheadFor)) await fetchQuery(entry, () => call(endpoint, params as never, options))
 }
 
 /** The device's storage may be full or corrupt: the page then works without the copy. */
-function sparingThePage<T>(work: () => T): T | undefined {
+function ignoreErrors<T>(work: () => T): T | undefined {
   try {
     return work()
   } catch (error) {
@@ -261,10 +261,10 @@ function sparingThePage<T>(work: () => T): T | undefined {
   }
 }
 
-export interface QueryResult<Question, Answer> {
-  data: ComputedRef<Answer | undefined>
+export interface QueryResult<Params, Data> {
+  data: ComputedRef<Data | undefined>
   /** The parameters that `data` belongs to. */
-  shown: ComputedRef<Question | undefined>
+  shown: ComputedRef<Params | undefined>
   state: ComputedRef<QueryState>
   /** Why the last request failed, for users. `data` may still hold an earlier response. */
   problem: ComputedRef<string>
@@ -274,9 +274,9 @@ export interface QueryResult<Question, Answer> {
   /** Refetches; false if that failed, which the user has been told. */
   reload(): Promise<boolean>
   /** The current value, for a write that builds on it. Always sends a request; rejects if that fails. */
-  renew(): Promise<Answer>
+  renew(): Promise<Data>
   /** Optimistic update, also applied to a response in flight. The next request replaces it. */
-  change(edit: (data: Answer) => Answer): void
+  change(edit: (data: Data) => Data): void
   /** Resolves when no request is in flight. */
   settled(): Promise<void>
 }

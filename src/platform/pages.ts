@@ -133,8 +133,8 @@ export function afterNavigation(hook: CompletionHook): void {
 
 /** Opens a page on top of the current one. Repeated calls while its code loads open it only once. */
 export function navigateTo(url: string, query?: QueryInput, options?: NavigationOptions): Promise<boolean> {
-  const { path, query: asked } = readTarget(url, query)
-  const target = `${path}?${formatQuery(asked)}`
+  const { path, query: targetQuery } = readTarget(url, query)
+  const target = `${path}?${formatQuery(targetQuery)}`
   const underway = opening.get(target)
   if (underway) return underway
   const opened = navigate('navigateTo', url, query, options).finally(() => opening.delete(target))

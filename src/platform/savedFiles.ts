@@ -19,8 +19,8 @@ async function inStore<Result>(
   try {
     return await new Promise<Result>((resolve, reject) => {
       const transaction = database.transaction(store, mode)
-      const asked = work(transaction.objectStore(store))
-      transaction.oncomplete = () => resolve(asked.result)
+      const request = work(transaction.objectStore(store))
+      transaction.oncomplete = () => resolve(request.result)
       transaction.onabort = () => reject(transaction.error)
     })
   } finally {

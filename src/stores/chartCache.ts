@@ -27,8 +27,8 @@ const isExpired = (entry: Parameters<typeof isFresh>[0]) => !isFresh(entry, 5 * 
  */
 export const useChartCacheStore = defineStore('chartCache', () => {
   const user = useUserStore()
-  const answerTo = <Answer>({ path }: Endpoint, asked: object, name = path) =>
-    queryEntry<Answer>(queryKey(user.ledgerOwner, name, asked), path)
+  const answerTo = <Answer>({ path }: Endpoint, params: object, name = path) =>
+    queryEntry<Answer>(queryKey(user.ledgerOwner, name, params), path)
   const stats = () => answerTo<HomeStats>(getHomeStats, {})
   const trend = (time_range: string) => answerTo<HomeTrendData>(getHomeTrend, { time_range }, 'home trend')
   const charts = (tag_value_id: string) =>

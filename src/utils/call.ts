@@ -53,7 +53,7 @@ export async function call<E extends Endpoint>(
   const { url, params } = addressOf(endpoint.path, rest)
   const isWrite = endpoint.method !== 'GET' && !endpoint.isReadOnly
   const isKept = isWrite && key !== undefined && supportsIdempotencyKeys()
-  const question: RequestOptions = {
+  const sent: RequestOptions = {
     url,
     params,
     method: endpoint.method,
@@ -66,7 +66,7 @@ export async function call<E extends Endpoint>(
     ...display,
   }
   try {
-    const response = unwrapResponse(endpoint.response, await request(question), isWrite, question)
+    const response = unwrapResponse(endpoint.response, await request(sent), isWrite, sent)
     if (isWrite && baseVersion) baseVersion.version = undefined
     // Queries below the deleted record, e.g. its history, aren't refetched.
     const isDeletion = endpoint.method === 'DELETE' && endpoint.path.endsWith('/:id')
@@ -115,18 +115,13 @@ const isObject = (value: unknown): value is Record<string, unknown> =>
  * Returns the data of a response, which may be in an envelope with `data`. The endpoint's `ResponseShape` tells
  * envelopes from records that have a `data` or `code` field themselves.
  */
-function unwrapResponse(
-  mark: ResponseShape,
-  body: unknown,
-  isWrite: boolean,
-  question: RequestOptions,
-): unknown {
+function unwrapResponse(mark: ResponseShape, body: unknown, isWrite: boolean, sent: RequestOptions): unknown {
   const isText = typeof body === 'string' && body !== ''
   // Plain text comes from a gateway or a captive portal, not from the backend.
-  if (isText) throw failed({ errMsg: 'request:fail the answer is a text' }, question)
+  if (isText) throw failed({ errMsg: 'request:fail the answer is a text' }, sent)
   const code = isObject(body) ? body.code : undefined
   const refusal = { statusCode: 200, data: body }
-  if (mark.enveloped && code !== 0) throw failed(refusal, question)
+  if (mark.enveloped && code !== 0) throw failed(refusal, sent)
   const envelope = isObject(body) && !Array.isArray(body) && 'data' in body ? body : undefined
   const isSealed = mark.enveloped || typeof envelope?.code === 'number'
   const [content, other] = isSealed ? [envelope?.data, body] : [body, envelope?.data]
@@ -136,7 +131,7 @@ function unwrapResponse(
   if (!isRefused && mark.optional && isNothing(content)) return null
   // The write succeeded, only its response is unexpected. As an error, it would make the user save it again.
   if (!isRefused && isWrite) return mark.kind && content
-  throw failed(refusal, question)
+  throw failed(refusal, sent)
 }
 
 const isNothing = (value: unknown) =>
@@ -163,10 +158,10 @@ interface Failed {
 }
 
 /** Reports an unreadable response like any other error. */
-function failed(failure: Failed, question: RequestOptions): Failed {
+function failed(failure: Failed, sent: RequestOptions): Failed {
   if (failure.errMsg !== undefined) {
-    failure._errorNotified = tellTransportFailure({ errMsg: failure.errMsg }, question)
-  } else if (question.errorDisplay !== 'silent') {
+    failure._errorNotified = tellTransportFailure({ errMsg: failure.errMsg }, sent)
+  } else if (sent.errorDisplay !== 'silent') {
     showServerError(failure.data, '请求失败')
     failure._errorNotified = true
   }

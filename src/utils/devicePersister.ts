@@ -8,13 +8,13 @@ interface Copy {
   keptAt: number
 }
 
-interface Rules<Answer> {
+interface Rules<Data> {
   /** How many responses are kept, one per set of parameters. */
   most?: number
   /** The part of a response that is saved. */
-  part?: (data: NoInfer<Answer>) => Answer
+  part?: (data: NoInfer<Data>) => Data
   /** Whether a saved response may still be shown. */
-  isGood?: (data: NoInfer<Answer>, keptAt: number) => boolean
+  isGood?: (data: NoInfer<Data>, keptAt: number) => boolean
 }
 
 /** Limits the number of records per query, as a device offers only a few megabytes for the whole app. */
@@ -38,7 +38,7 @@ function currencyOf(record: unknown): string | undefined {
  * Saves the latest responses on the device. `useQuery` shows them at the next start until the backend has responded.
  * Writes remove the responses that they make stale. Responses in another display currency aren't shown.
  */
-export function devicePersister<Question, Answer>(name: string, rules: Rules<Answer> = {}) {
+export function devicePersister<Params, Data>(name: string, rules: Rules<Data> = {}) {
   const { most = 1, part = (data) => data, isGood = () => true } = rules
   const readAll = (path: string) => {
     const kept = readSwrCache<Copy[]>(persistedQueryKey(name, path), useUserStore().userInfo)?.data
@@ -46,22 +46,22 @@ export function devicePersister<Question, Answer>(name: string, rules: Rules<Ans
   }
 
   return {
-    read(question: Question, path: string): Answer | undefined {
+    read(params: Params, path: string): Data | undefined {
       const { mainCurrency } = useUserStore()
-      const asked = JSON.stringify(question)
-      const copy = readAll(path).find((each) => each.question === asked)
-      if (!copy || !isGood(copy.answer as Answer, copy.keptAt)) return undefined
+      const key = JSON.stringify(params)
+      const copy = readAll(path).find((each) => each.question === key)
+      if (!copy || !isGood(copy.answer as Data, copy.keptAt)) return undefined
       const currencies = [copy.answer].flat().map(currencyOf)
       const isOfNow = currencies.every((currency = mainCurrency) => currency === mainCurrency)
-      return isOfNow ? (copy.answer as Answer) : undefined
+      return isOfNow ? (copy.answer as Data) : undefined
     },
-    keep(question: Question, data: Answer, path: string): void {
+    keep(params: Params, data: Data, path: string): void {
       const user = useUserStore()
       const { ledgerOwner: owner } = user
       const keptAt = Date.now()
       const write = () => {
         if (owner !== user.ledgerOwner) return
-        const copy: Copy = { question: JSON.stringify(question), answer: part(data), keptAt }
+        const copy: Copy = { question: JSON.stringify(params), answer: part(data), keptAt }
         let room = mostRecords - lengthOf(data)
         const others = readAll(path)
           .filter((each) => each.question !== copy.question)

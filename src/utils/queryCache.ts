@@ -8,11 +8,11 @@ import { removePersistedQueries } from './swrCache'
  * A cache entry: the response to one request with its parameters. Components use it through `useQuery`;
  * `invalidateQueries` marks it as stale.
  */
-export interface QueryEntry<Answer = unknown> {
-  readonly question: string
+export interface QueryEntry<Data = unknown> {
+  readonly key: string
   /** The endpoint's path; decides which writes make the response stale. */
   readonly path: string
-  readonly data: { value: Answer | undefined }
+  readonly data: { value: Data | undefined }
   readonly failure: { value: unknown }
   readonly isFetching: { value: boolean }
   /** Incremented when a write makes the response stale, so that components on screen refetch. */
@@ -22,15 +22,15 @@ export interface QueryEntry<Answer = unknown> {
   /** When the response arrived, and the service's date at that time. */
   receivedAt: number
   day: string
-  pending?: PendingFetch<Answer>
+  pending?: PendingFetch<Data>
   /** One function per component that uses the entry; true while the response is on screen there. */
   readonly observers: Set<() => boolean>
 }
 
-interface PendingFetch<Answer> {
+interface PendingFetch<Data> {
   startedAt: number
   /** Optimistic updates since the request was sent, to be applied to its response. */
-  edits: ((data: Answer) => Answer)[]
+  edits: ((data: Data) => Data)[]
   done: Promise<void>
 }
 
@@ -38,19 +38,19 @@ const maxEntries = 200
 const entries = new Map<string, QueryEntry>()
 
 /** The cache key. It contains the user, as several may use one device. */
-export const queryKey = (owner: string, name: string, asked: object) => JSON.stringify([owner, name, asked])
+export const queryKey = (owner: string, name: string, params: object) => JSON.stringify([owner, name, params])
 
-export function queryEntry<Answer>(question: string, path: string): QueryEntry<Answer> {
-  const found = entries.get(question) as QueryEntry<Answer> | undefined
+export function queryEntry<Data>(key: string, path: string): QueryEntry<Data> {
+  const found = entries.get(key) as QueryEntry<Data> | undefined
   if (found) return found
   for (const [other, { observers, pending }] of entries) {
     if (entries.size < maxEntries) break
     if (!observers.size && !pending) entries.delete(other)
   }
-  const fresh: QueryEntry<Answer> = {
-    question,
+  const fresh: QueryEntry<Data> = {
+    key,
     path,
-    data: shallowRef<Answer>(),
+    data: shallowRef<Data>(),
     failure: shallowRef(),
     isFetching: shallowRef(false),
     invalidations: shallowRef(0),
@@ -59,20 +59,20 @@ export function queryEntry<Answer>(question: string, path: string): QueryEntry<A
     day: '',
     observers: new Set(),
   }
-  entries.set(question, fresh as QueryEntry)
+  entries.set(key, fresh as QueryEntry)
   return fresh
 }
 
 export const isNotFound = (failure: unknown) => statusOf(failure) === 404
 
 /** Sends one request for all callers. If a write makes the response stale meanwhile, its result is ignored. */
-export function fetchQuery<Answer>(entry: QueryEntry<Answer>, ask: () => Promise<Answer>): Promise<void> {
+export function fetchQuery<Data>(entry: QueryEntry<Data>, send: () => Promise<Data>): Promise<void> {
   if (entry.pending) return entry.pending.done
-  const pending: PendingFetch<Answer> = { startedAt: Date.now(), edits: [], done: Promise.resolve() }
+  const pending: PendingFetch<Data> = { startedAt: Date.now(), edits: [], done: Promise.resolve() }
   const isCurrent = () => entry.pending === pending
   entry.pending = pending
   entry.isFetching.value = true
-  pending.done = ask()
+  pending.done = send()
     .then(
       (data) => {
         if (!isCurrent()) return
@@ -98,18 +98,18 @@ export function fetchQuery<Answer>(entry: QueryEntry<Answer>, ask: () => Promise
 }
 
 /** Fills the cache without a request. */
-export function setQueryData<Answer>(entry: QueryEntry<Answer>, data: Answer | undefined, at = Date.now()) {
+export function setQueryData<Data>(entry: QueryEntry<Data>, data: Data | undefined, at = Date.now()) {
   entry.data.value = data
   entry.requestedAt = entry.receivedAt = at
   entry.day = serviceDayAt(at)
 }
 
 /** Like `fetchQuery`, but repeats the request if a write made the response stale meanwhile. */
-export async function fetchUntilCurrent<Answer>(entry: QueryEntry<Answer>, ask: () => Promise<Answer>) {
+export async function fetchUntilCurrent<Data>(entry: QueryEntry<Data>, send: () => Promise<Data>) {
   let writes: number
   do {
     writes = entry.invalidations.value
-    await fetchQuery(entry, ask)
+    await fetchQuery(entry, send)
   } while (writes !== entry.invalidations.value)
 }
 
@@ -135,7 +135,7 @@ export function isStaleInBackground({
   return isOld && observers.size > 0 && ![...observers].some((isSeen) => isSeen())
 }
 
-export function updateQueryData<Answer>(entry: QueryEntry<Answer>, edit: (data: Answer) => Answer): void {
+export function updateQueryData<Data>(entry: QueryEntry<Data>, edit: (data: Data) => Data): void {
   entry.pending?.edits.push(edit)
   if (entry.data.value !== undefined) entry.data.value = edit(entry.data.value)
 }
@@ -154,8 +154,8 @@ export function clearQueryCache(): void {
 }
 
 /** Puts an entry back after `clearQueryCache`: the same user signed in again, and the page is still open. */
-export function restoreQueryEntry<Answer>(entry: QueryEntry<Answer>): void {
-  if (!entries.has(entry.question)) entries.set(entry.question, entry as QueryEntry)
+export function restoreQueryEntry<Data>(entry: QueryEntry<Data>): void {
+  if (!entries.has(entry.key)) entries.set(entry.key, entry as QueryEntry)
 }
 
 /** Marks all responses as stale: they are requested again when next shown. */
@@ -171,7 +171,7 @@ export function invalidateQueries(path: string, body?: unknown, deletedId?: unkn
   for (const entry of entries.values()) {
     if (!invalidates(path, body, entry.path)) continue
     invalidateEntry(entry)
-    const isDeleted = typeof deletedId === 'string' && entry.question.includes(JSON.stringify(deletedId))
+    const isDeleted = typeof deletedId === 'string' && entry.key.includes(JSON.stringify(deletedId))
     if (!isDeleted) entry.invalidations.value += 1
   }
   removePersistedQueries((stored) => invalidates(path, body, stored))
@@ -183,7 +183,7 @@ export function invalidateQueries(path: string, body?: unknown, deletedId?: unkn
 const areaOf = (path: string) => path.split('/')[1]?.replace('index-cost', 'index-analysis') ?? ''
 
 /** Areas that are independent of the user's books, except for the settings in `queriesBySetting`. */
-const besideTheBooks = [
+const outsideLedger = [
   'settings',
   'notifications',
   'feedback',
@@ -195,7 +195,14 @@ const besideTheBooks = [
   'admin',
 ]
 /** Writes to these areas, such as targets, change no figure in the books. */
-const changesNoBooks = [...besideTheBooks, 'auth', 'otp', 'rebalance', 'goal-accounts', 'index-analysis']
+const withoutEffectOnLedger = [
+  ...outsideLedger,
+  'auth',
+  'otp',
+  'rebalance',
+  'goal-accounts',
+  'index-analysis',
+]
 /** Market data, which no write affects. */
 const ofTheMarket = /^\/(assets\/(system|market-prices)|daily-quote\/entry)\b/
 
@@ -212,22 +219,22 @@ const queriesBySetting: Record<string, string> = {
 
 const displayPath = '/portfolios/:id/display-settings'
 /** Whether only the layout or order of cards changed, which affects no figure. */
-const isMereLook = (body: unknown) =>
+const changesOnlyLayout = (body: unknown) =>
   Object.keys(Object(body)).every((name) => ['asset_card_view', 'asset_sort'].includes(name))
 
 /** Whether a write to one path may have changed the response of another one. */
 export function invalidates(write: string, body: unknown, read: string): boolean {
   const writes = areaOf(write)
-  const asks = areaOf(read)
-  if (write === displayPath && isMereLook(body)) return read === displayPath
+  const reads = areaOf(read)
+  if (write === displayPath && changesOnlyLayout(body)) return read === displayPath
   if (ofTheMarket.test(read)) return false
   // Binding may merge another account's books into this one.
   if (write.startsWith('/auth/bind/')) return true
-  if (writes === asks) return true
+  if (writes === reads) return true
   // Operators publish app versions, which `versions` returns.
-  if (writes === 'admin' && asks === 'versions') return true
-  if (besideTheBooks.includes(asks)) return false
-  if (writes !== 'settings') return !changesNoBooks.includes(writes)
+  if (writes === 'admin' && reads === 'versions') return true
+  if (outsideLedger.includes(reads)) return false
+  if (writes !== 'settings') return !withoutEffectOnLedger.includes(writes)
   const { key, settings } = (body ?? {}) as { key?: string; settings?: object }
   const changed = [...(key ? [key] : []), ...Object.keys(settings ?? {})]
   return changed.some((each) => queriesBySetting[each] && read.startsWith(queriesBySetting[each]))

@@ -18,8 +18,8 @@ async function attempt(what: string, save: () => Promise<void>): Promise<boolean
 export const settingsApi = {
   /** Cached until a setting is saved. */
   async get<T = unknown>(key: string, fallback: T | null = null, useCache = true): Promise<T | null> {
-    const question = queryKey(resolveUserId(getStoredUser()), getSetting.path, { key })
-    const setting = queryEntry<UserSetting>(question, getSetting.path)
+    const cacheKey = queryKey(resolveUserId(getStoredUser()), getSetting.path, { key })
+    const setting = queryEntry<UserSetting>(cacheKey, getSetting.path)
     if (!useCache || !setting.requestedAt) await fetchUntilCurrent(setting, () => call(getSetting, { key }))
     return (setting.data.value?.value ?? fallback) as T | null
   },

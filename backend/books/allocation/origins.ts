@@ -125,11 +125,11 @@ export interface ContributionQuery {
 }
 
 /** The origin of a slice: the user's holdings in it, or the companies within them. */
-export function contributionDetail(account: Account, asked: ContributionQuery): ContributionDetail {
+export function contributionDetail(account: Account, params: ContributionQuery): ContributionDetail {
   const currency = mainCurrency(account)
   const owned = allOwned(account, currency)
-  const { type, key, view } = asked
-  if (!type.startsWith('overview-')) return shareContribution(account, owned, asked, currency)
+  const { type, key, view } = params
+  if (!type.startsWith('overview-')) return shareContribution(account, owned, params, currency)
   const slice = slicesBy(owned, distributionOf(type)).find((one) => one.key === key)
   const parts = slice?.parts ?? []
   const total = totalOf(parts)

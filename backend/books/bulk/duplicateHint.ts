@@ -5,20 +5,20 @@ import { tradingDayAfter } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
 import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
-import { entryToCompare, isSame, waysToKnow } from './simpleEntries'
+import { entryToCompare, isSame, duplicateFinders } from './simpleEntries'
 
 type ReadTrade = Pick<
   StatementParseRow,
   'trade_date' | 'trade_time' | 'direction' | 'sub_type' | 'amount' | 'price' | 'quantity' | 'fee'
 >
-interface Told {
+interface ListedTrade {
   holding: Holding
   trade: ReadTrade
   /** The list contains equal trades, but this isn't a duplicate of them. */
   isSeparate?: boolean
 }
 
-function readAsked({ holding, trade }: Told): Entry | undefined {
+function toEntry({ holding, trade }: ListedTrade): Entry | undefined {
   const { trade_date: tx_date, direction, sub_type, ...figures } = trade
   const item = { ...figures, tx_date, direction, sub_type: sub_type || undefined }
   return direction ? entryToCompare(holding, { ...item, settled_amount: figures.amount }) : undefined
@@ -28,7 +28,7 @@ function readAsked({ holding, trade }: Told): Entry | undefined {
  * The day on which a fund order gets its price, and which the ledger stores: for an evening order, the next trading
  * day.
  */
-function pricedOn({ holding, trade: { trade_date: date, trade_time: time = '' } }: Told): string {
+function pricedOn({ holding, trade: { trade_date: date, trade_time: time = '' } }: ListedTrade): string {
   const instrument = findInstrument(holding.system_asset_id)
   const isLate = instrument && !instrument.exchangeTraded && time > '15:00:00'
   return isLate ? toDate(tradingDayAfter(instrument.market, toDay(date))) : date
@@ -38,13 +38,17 @@ function pricedOn({ holding, trade: { trade_date: date, trade_time: time = '' } 
  * Finds the recorded entry of each trade. An entry is matched to one trade only, and exact matches come first: users
  * who invest the same amount every day have equal entries on neighbouring days.
  */
-function findKnown(account: Account, list: Told[], asked: (Entry | undefined)[]): (Entry | undefined)[] {
+function findKnown(
+  account: Account,
+  list: ListedTrade[],
+  entries: (Entry | undefined)[],
+): (Entry | undefined)[] {
   const found: (Entry | undefined)[] = list.map(() => undefined)
   const matched = new Set<string>()
-  const priced = asked.map((entry, place) => entry && { ...entry, date: pricedOn(list[place]!) })
-  for (const entries of [asked, priced]) {
-    for (const find of waysToKnow) {
-      for (const [place, entry] of entries.entries()) {
+  const priced = entries.map((entry, place) => entry && { ...entry, date: pricedOn(list[place]!) })
+  for (const candidates of [entries, priced]) {
+    for (const find of duplicateFinders) {
+      for (const [place, entry] of candidates.entries()) {
         if (!entry || found[place]) continue
         const known = find(account, entry).find(({ id }) => !matched.has(id))
         if (known) matched.add(known.id)
@@ -59,12 +63,12 @@ function findKnown(account: Account, list: Told[], asked: (Entry | undefined)[])
  * Reports which trades of a list are recorded already, or repeat an earlier one in the list. The user decides whether
  * these are duplicates.
  */
-export function duplicateHints(account: Account, list: Told[]): Partial<StatementParseRow>[] {
-  const asked = list.map(readAsked)
-  const found = findKnown(account, list, asked)
+export function duplicateHints(account: Account, list: ListedTrade[]): Partial<StatementParseRow>[] {
+  const entries = list.map(toEntry)
+  const found = findKnown(account, list, entries)
   const earlier = new Map<string, Entry[]>()
   return list.map(({ holding, trade, isSeparate }, place) => {
-    const entry = asked[place]
+    const entry = entries[place]
     if (!entry) return {}
     const day = `${holding.id} ${entry.date}`
     const ofDay = earlier.get(day) ?? []

@@ -243,15 +243,15 @@ export function entryToCompare(holding: Holding, item: Body): Entry | undefined 
  * Whether an entry is probably the same trade, although the list has no price, or its amount or quantity differs by a
  * fee of up to 5 %.
  */
-function isAlike(known: Entry, asked: Entry): boolean {
+function isAlike(known: Entry, wanted: Entry): boolean {
   const isNear = (wanted: number | null | undefined, stored: number | null | undefined) =>
     !wanted || Math.abs((stored ?? 0) - wanted) < wanted * 0.05
   const { original_price, original_amount, amount, quantity } = known
   // For Hong Kong Connect, lists contain amounts in CNY.
-  const isOfItsSize = [original_amount, amount].some((one) => isNear(asked.original_amount, one))
+  const isOfItsSize = [original_amount, amount].some((one) => isNear(wanted.original_amount, one))
   return (
-    (isOfItsSize && isSame(known, { ...asked, original_price: asked.original_price || original_price })) ||
-    (isNear(asked.quantity, quantity) && isSame(known, { ...asked, quantity: null }))
+    (isOfItsSize && isSame(known, { ...wanted, original_price: wanted.original_price || original_price })) ||
+    (isNear(wanted.quantity, quantity) && isSame(known, { ...wanted, quantity: null }))
   )
 }
 
@@ -259,30 +259,30 @@ function isAlike(known: Entry, asked: Entry): boolean {
  * For assets whose prices are published a day late, the ledger has the day of the price, but lists may have the day
  * of the order or the confirmation. Finds such entries by quantity and price.
  */
-function pricedNearby(account: Account, asked: Entry): Entry[] {
-  const instrument = pricedInstrument(requireHolding(account, asked.asset_id))
-  const { date, quantity, original_price: price } = asked
+function pricedNearby(account: Account, wanted: Entry): Entry[] {
+  const instrument = pricedInstrument(requireHolding(account, wanted.asset_id))
+  const { date, quantity, original_price: price } = wanted
   if (!instrument || !quantity || !price || publishedOn(instrument, date) === date) return []
   const days = [tradingDayBefore, tradingDayAfter].map((next) => toDate(next(instrument.market, toDay(date))))
-  return recordedOn(account, asked, days).filter(
+  return recordedOn(account, wanted, days).filter(
     (known) =>
-      isSame(known, { ...asked, date: known.date }) &&
+      isSame(known, { ...wanted, date: known.date }) &&
       Math.abs((known.original_price ?? 0) - price) < 0.00005,
   )
 }
 
 /** The ways to find the recorded entry of a trade, the most reliable first. */
-export const waysToKnow: ((account: Account, asked: Entry) => Entry[])[] = [
-  (account, asked) => recordedOn(account, asked).filter((known) => isSame(known, asked)),
-  (account, asked) => recordedOn(account, asked).filter((known) => isAlike(known, asked)),
-  (account, asked) => (asked.type === 'dividend' ? recordsOfDividend : pricedNearby)(account, asked),
+export const duplicateFinders: ((account: Account, wanted: Entry) => Entry[])[] = [
+  (account, wanted) => recordedOn(account, wanted).filter((known) => isSame(known, wanted)),
+  (account, wanted) => recordedOn(account, wanted).filter((known) => isAlike(known, wanted)),
+  (account, wanted) => (wanted.type === 'dividend' ? recordsOfDividend : pricedNearby)(account, wanted),
 ]
 
 export function findDuplicates(account: Account, body: Body): { items: DuplicateHit[] } {
   const holding = requireHolding(account, body.asset_id)
   const items = readRecords(body.items, '补录记录').flatMap((item, index): DuplicateHit[] => {
-    const asked = entryToCompare(holding, item)
-    const [known] = asked ? waysToKnow.flatMap((find) => find(account, asked)) : []
+    const wanted = entryToCompare(holding, item)
+    const [known] = wanted ? duplicateFinders.flatMap((find) => find(account, wanted)) : []
     if (!known) return []
     return [
       {

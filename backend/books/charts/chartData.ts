@@ -14,9 +14,13 @@ import { trendLines } from './trendLines'
 const nothing = (hint: string): ChartData => ({ empty: true, hint })
 
 /** The data of a chart, calculated from the user's holdings, their tags and history. */
-export function chartData(account: Account, chart: Drawn, asked: { range: string; year: number }): ChartData {
+export function chartData(
+  account: Account,
+  chart: Drawn,
+  params: { range: string; year: number },
+): ChartData {
   const display_currency = mainCurrency(account)
-  return { empty: false, ...draw(account, chart, asked), display_currency }
+  return { empty: false, ...draw(account, chart, params), display_currency }
 }
 
 function draw(account: Account, chart: Drawn, { range, year }: { range: string; year: number }): ChartData {

@@ -36,8 +36,8 @@ export function trendLines(
 
   const isUpToNow = span[1] === today
   // The lines always include today, as today's value is the starting point of the calculation.
-  const asked = isUpToNow ? xAxis : [...xAxis, today]
-  const worth = new Map(courses.map(({ key, on }) => [key, on(asked)]))
+  const dates = isUpToNow ? xAxis : [...xAxis, today]
+  const worth = new Map(courses.map(({ key, on }) => [key, on(dates)]))
   const series = valueIds.flatMap((id): ChartSeries[] => {
     const name = type.values.find((value) => value.id === id)?.value
     if (!name) return []

@@ -142,11 +142,11 @@ interface CalendarQuestion {
   end_year?: string
 }
 
-export function dividendCalendar(account: Account, question: CalendarQuestion): DividendCalendar {
+export function dividendCalendar(account: Account, params: CalendarQuestion): DividendCalendar {
   const events = earnedEvents(account)
-  if (question.view_type === 'year') {
-    const first = readYear(question.start_year)
-    const last = readYear(question.end_year)
+  if (params.view_type === 'year') {
+    const first = readYear(params.start_year)
+    const last = readYear(params.end_year)
     const years = Array.from(
       { length: Math.min(200, Math.max(0, last - first + 1)) },
       (_, place) => first + place,
@@ -159,7 +159,7 @@ export function dividendCalendar(account: Account, question: CalendarQuestion): 
       total_event_count: shown.length,
     }
   }
-  const year = ofYear(events, readYear(question.year)).reverse()
+  const year = ofYear(events, readYear(params.year)).reverse()
   const totals = {
     year_total: total(year),
     display_year_total: displayTotal(year),
@@ -179,7 +179,7 @@ export function dividendCalendar(account: Account, question: CalendarQuestion): 
       })),
     }
   }
-  return question.view_type === 'quarter'
+  return params.view_type === 'quarter'
     ? {
         quarters: [1, 2, 3, 4].map((quarter) => ({ quarter, ...months(quarter * 3 - 2, quarter * 3) })),
         ...totals,

@@ -8,7 +8,7 @@ import type { Amounts, HoldingDays } from '../holdingDays'
 import { holdingsOf } from '../portfolios/portfolioRecord'
 
 /** The days of all listed holdings, or of those in one portfolio. Without dates, all days. */
-export interface Asked {
+export interface DaysParams {
   portfolioId?: string
   from?: string
   to?: string
@@ -34,9 +34,9 @@ export const holdingsIn = ({ book }: Account, portfolioId?: string) =>
   portfolioId ? holdingsOf(book, portfolioId) : book.holdings()
 
 /** The days with a profit or loss, oldest first. */
-export function profitDays(account: Account, asked: Asked): ProfitDay[] {
+export function profitDays(account: Account, params: DaysParams): ProfitDay[] {
   const currency = mainCurrency(account)
-  const { parts, evening, places } = find(account, asked)
+  const { parts, evening, places } = find(account, params)
   const pnl = places()
   const displayPnl = places()
   const worth = places()
@@ -75,9 +75,9 @@ export function profitDays(account: Account, asked: Asked): ProfitDay[] {
 }
 
 /** All days with a price, oldest first. */
-export function trendDays(account: Account, metric: ProfitMetric, asked: Asked): TrendDay[] {
+export function trendDays(account: Account, metric: ProfitMetric, params: DaysParams): TrendDay[] {
   const currency = mainCurrency(account)
-  const { parts, evening, places } = find(account, asked)
+  const { parts, evening, places } = find(account, params)
   const hasPrice = places()
   const cny = places()
   const display = currency === 'CNY' ? cny : places()
@@ -100,7 +100,7 @@ export function trendDays(account: Account, metric: ProfitMetric, asked: Asked):
 }
 
 /** The holdings with their days, and the day before the requested period. */
-function find(account: Account, { portfolioId, from, to }: Asked) {
+function find(account: Account, { portfolioId, from, to }: DaysParams) {
   const parts = holdingsIn(account, portfolioId).flatMap((holding) => {
     const days = account.book.days(holding)
     return days.length ? { holding, days } : []

@@ -15,16 +15,16 @@ import { listTagTypes, systemValueId, valueIdsOf } from './tagTypes'
  * Searches holdings by name, code or tags, the largest first. With a scope, returns everything that a chart with this
  * scope includes.
  */
-export function findHoldings(account: Account, asked: Body): TagFilterAnswer {
+export function findHoldings(account: Account, params: Body): TagFilterAnswer {
   const { book, today } = account
   const currency = mainCurrency(account)
   const names = portfolioNames(account)
   const { shareOf } = wealthOf(account, currency)
   const ratioOf = (cny: number) => shareOf(cny) * 100
 
-  const word = readText(asked.keyword, '关键词').trim().toLowerCase()
-  const carries = tagMatcher(account, asked)
-  const scope = asked.scope ? readScope(readRecords([asked.scope], '组合范围')[0]!) : undefined
+  const word = readText(params.keyword, '关键词').trim().toLowerCase()
+  const carries = tagMatcher(account, params)
+  const scope = params.scope ? readScope(readRecords([params.scope], '组合范围')[0]!) : undefined
   const portfolios = scope && new Set(portfoliosIn(account, scope).map(({ id }) => id))
   const isCounted = (holding: Holding) =>
     !portfolios || (portfolios.has(holding.portfolio_id) && book.valuation(holding).value.cny > 0)

@@ -4,17 +4,17 @@ import type { Endpoint, ResponseOf } from '@/api/endpoint'
 import { usePreviousData } from '@/composables/usePreviousData'
 import { useQuery, type QueryOptions } from '@/composables/useQuery'
 
-type Question = { industry_standard: IndustryStandard }
+type Params = { industry_standard: IndustryStandard }
 
 /** Queries figures by industry. `first` is the classification to start with; the user can switch to the other. */
-export function useByIndustry<E extends Endpoint<string, never, Question>>(
+export function useByIndustry<E extends Endpoint<string, never, Params>>(
   endpoint: E,
-  { first = 'sw', ...options }: QueryOptions<Question, ResponseOf<E>> & { first?: IndustryStandard } = {},
+  { first = 'sw', ...options }: QueryOptions<Params, ResponseOf<E>> & { first?: IndustryStandard } = {},
 ) {
   const standard = shallowRef<IndustryStandard>(first)
-  const question = () => ({ industry_standard: standard.value })
+  const getParams = () => ({ industry_standard: standard.value })
   const query = usePreviousData(
-    useQuery<Question, ResponseOf<E>>(endpoint as never, question, { ...options, name: endpoint.path }),
+    useQuery<Params, ResponseOf<E>>(endpoint as never, getParams, { ...options, name: endpoint.path }),
     ({ industry_standard }) => (standard.value = industry_standard),
   )
   return {

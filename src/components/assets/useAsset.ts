@@ -13,17 +13,17 @@ const last = devicePersister<{ id: string }, Asset>('asset')
 
 /** Queries the opened holding; no request without one. */
 export function useAsset(opened: () => OpenedAsset | undefined) {
-  const question = () => {
+  const getParams = () => {
     const id = opened()?.id
     return id ? { id } : undefined
   }
-  return useQuery(getAsset, question, {
+  return useQuery(getAsset, getParams, {
     pollWhile: isRecalculating,
     persister: {
       ...last,
-      read(asked, path) {
+      read(params, path) {
         const known = opened()
-        if (!known || !('name' in known) || known.id !== asked.id) return last.read(asked, path)
+        if (!known || !('name' in known) || known.id !== params.id) return last.read(params, path)
         // The response lacks the share that lists calculate: drop it, so that it doesn't disappear later.
         return { ...known, ratioStr: undefined }
       },

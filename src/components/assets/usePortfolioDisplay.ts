@@ -17,8 +17,8 @@ type Display = Partial<PortfolioDisplaySettings>
 
 /** The sort order and card density of a portfolio's holdings, stored with the portfolio. */
 export function usePortfolioDisplay(portfolioId: () => string) {
-  const question = () => (portfolioId() ? { id: portfolioId() } : undefined)
-  const stored = useQuery(getPortfolioDisplay, question, {
+  const getParams = () => (portfolioId() ? { id: portfolioId() } : undefined)
+  const stored = useQuery(getPortfolioDisplay, getParams, {
     persister: devicePersister('portfolio display', { most: 5 }),
   })
   const { waiting, choose } = useOptimisticChoices()

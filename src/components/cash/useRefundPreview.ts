@@ -6,9 +6,9 @@ import { moneyBackText } from '@/services/cash/moneyBack'
 
 /** Says how much money a deletion returns to the cash accounts, for the dialog that confirms it. */
 export function useRefundPreview(
-  question: () => { asset_id: string } | { portfolio_id: string } | undefined,
+  getParams: () => { asset_id: string } | { portfolio_id: string } | undefined,
 ) {
-  const query = useQuery(getMoneyBack, question)
+  const query = useQuery(getMoneyBack, getParams)
   const { maskFormatted } = useDesensitize()
   return {
     isFetching: query.isFetching,

@@ -11,7 +11,7 @@ import { devicePersister } from '@/utils/devicePersister'
 export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
   let isForced = false
 
-  async function ask(_question: object, options: CallOptions): Promise<DailyQuotes> {
+  async function fetchQuotes(_params: object, options: CallOptions): Promise<DailyQuotes> {
     const is_refresh = isForced
     try {
       const quotes = await call(getDailyQuotes, is_refresh ? { refresh: 1 } : {}, options)
@@ -23,7 +23,7 @@ export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
       throw failure
     }
   }
-  const query = useQuery<object, DailyQuotes>(ask, () => ({}), {
+  const query = useQuery<object, DailyQuotes>(fetchQuotes, () => ({}), {
     name: 'daily quotes',
     staleTime: 60_000,
     persister: devicePersister('daily quotes', { isGood: areQuotesGood }),

@@ -27,7 +27,7 @@ export function usePendingVersion({ showsNotes = false } = {}) {
   const installed = shallowRef<InstalledVersion | null>(getCachedAppVersion())
   void getAppVersion().then((version) => (installed.value = version))
 
-  const question = () => {
+  const getParams = () => {
     const version = installed.value
     if (!version || !(showsNotes || isInstalledApp())) return undefined
     const { build, versionName } = version
@@ -38,7 +38,7 @@ export function usePendingVersion({ showsNotes = false } = {}) {
       channel: getAppChannel() || undefined,
     }
   }
-  const check = useQuery(checkVersion, question, {
+  const check = useQuery(checkVersion, getParams, {
     staleTime: checkInterval,
     allowSignedOut: showsNotes,
   })

@@ -6,11 +6,11 @@ import { devicePersister } from '@/utils/devicePersister'
 /** Responses for the analysis tab are stale after half an hour, at midnight and after each write. */
 export const staleTime = 30 * 60_000
 
-interface Options<Question> {
+interface Options<Params> {
   /** Names the copy on this device, if several parts of a page use the same endpoint. */
   copy?: string
   /** Whether to keep showing the previous data if the request fails. */
-  keeps?: (asked: Question) => boolean
+  keeps?: (params: Params) => boolean
 }
 
 /**
@@ -19,25 +19,25 @@ interface Options<Question> {
  */
 export function useProfitQuery<E extends Endpoint>(
   endpoint: E,
-  question: () => RequestOf<E> | undefined,
+  getParams: () => RequestOf<E> | undefined,
   { copy = 'profit', keeps = () => false }: Options<RequestOf<E>> = {},
 ) {
-  const query = useQuery(endpoint, question, {
+  const query = useQuery(endpoint, getParams, {
     staleTime,
     persister: devicePersister<RequestOf<E>, ResponseOf<E>>(copy),
   })
-  type Known = { asked: RequestOf<E>; data: ResponseOf<E> } | undefined
-  const known = computed<Known>((before) => {
+  type Shown = { params: RequestOf<E>; data: ResponseOf<E> } | undefined
+  const shown = computed<Shown>((before) => {
     const data = query.data.value
-    const asked = query.shown.value
-    if (data !== undefined && asked) return { data, asked }
+    const params = query.shown.value
+    if (data !== undefined && params) return { data, params }
     if (!before || query.state.value === 'idle') return undefined
-    return query.state.value === 'waiting' || keeps(before.asked) ? before : undefined
+    return query.state.value === 'waiting' || keeps(before.params) ? before : undefined
   })
   return {
     ...query,
-    known,
-    isBehind: computed(() => known.value !== undefined && query.data.value === undefined),
+    known: shown,
+    isBehind: computed(() => shown.value !== undefined && query.data.value === undefined),
   }
 }
 

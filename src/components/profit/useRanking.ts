@@ -12,7 +12,7 @@ import {
 import { assetRows, portfolioRows, type Ranked } from '@/services/profit/rankRows'
 import { useProfitQuery } from './useProfitQuery'
 
-interface Question {
+interface Params {
   limit: number
   /** Undefined for all portfolios. */
   portfolio_id?: string
@@ -31,13 +31,13 @@ interface Options {
 export function useRanking(
   kind: RankedKind,
   scope: RankScope,
-  question: () => Question | undefined,
+  getParams: () => Params | undefined,
   { order }: Options = {},
 ) {
   const masks = useDesensitize()
   const query = useProfitQuery(
-    rankingCalls[kind][scope] as Endpoint<string, never, Question, Ranking<Ranked>>,
-    question,
+    rankingCalls[kind][scope] as Endpoint<string, never, Params, Ranking<Ranked>>,
+    getParams,
     // Complete and short rankings have separate copies on this device.
     { copy: order ? 'whole' : 'short' },
   )

@@ -6,7 +6,7 @@ import { call, type CallOptions } from '@/utils/call'
 
 const mostAtOnce = 100
 
-async function askLinked({ ids }: { ids: string[] }, display: CallOptions): Promise<string[]> {
+async function fetchLinked({ ids }: { ids: string[] }, display: CallOptions): Promise<string[]> {
   const chunks = Array.from({ length: Math.ceil(ids.length / mostAtOnce) }, (_, place) =>
     ids.slice(place * mostAtOnce, (place + 1) * mostAtOnce),
   )
@@ -19,7 +19,7 @@ async function askLinked({ ids }: { ids: string[] }, display: CallOptions): Prom
 /** Which transactions changed a cash account. While more rows are loading, the known ones remain. */
 export function useCashLinkedMarks(entries: () => Transaction[]) {
   const query = useQuery(
-    askLinked,
+    fetchLinked,
     () => {
       const ids = entries().flatMap(({ id, is_pending }) => (id && !is_pending ? id : []))
       return ids.length ? { ids } : undefined

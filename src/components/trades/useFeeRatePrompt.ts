@@ -7,7 +7,7 @@ import type { FeeRateSuggestion } from '@/services/trades/feeRate'
 import { readNumber } from '@/utils/numberInput'
 import { showSuccess } from '@/utils/toast'
 
-interface Question {
+interface FeeRatePrompt {
   suggestion: FeeRateSuggestion
   /** Saves the rate. */
   save: (rate: number, context: MutationContext) => unknown
@@ -25,15 +25,15 @@ interface Question {
 export function useFeeRatePrompt(promptName: string) {
   const prompt = useTemplateRef<InstanceType<typeof PromptInput>>(promptName)
   const { mutate, isSaving } = useMutation()
-  let asked: Question | undefined
+  let current: FeeRatePrompt | undefined
 
-  function openFeeRatePrompt(question: Question): void {
+  function openFeeRatePrompt(options: FeeRatePrompt): void {
     if (isSaving.value) return
-    asked = question
-    const { kind, display } = question.suggestion
+    current = options
+    const { kind, display } = options.suggestion
     prompt.value?.open({
       title: kind === 'update' ? '修改默认申购费率' : '设置默认申购费率',
-      placeholder: question.placeholder ?? '如 0.1 表示 0.1%，0 表示免费',
+      placeholder: options.placeholder ?? '如 0.1 表示 0.1%，0 表示免费',
       value: display,
       maxlength: 8,
       autoFocus: true,
@@ -41,12 +41,12 @@ export function useFeeRatePrompt(promptName: string) {
   }
 
   async function onFeeRateConfirm(text: string): Promise<void> {
-    if (!asked || isSaving.value) return
-    if (!text) return void asked.clear?.()
+    if (!current || isSaving.value) return
+    if (!text) return void current.clear?.()
     const rate = readNumber(text)
     if (rate === undefined || rate < 0 || rate > 100) return showToast({ title: '请输入 0~100 的费率' })
     if (Math.abs(rate - round(rate, 4)) > 1e-9) return showToast({ title: '最多 4 位小数' })
-    const { save, done } = asked
+    const { save, done } = current
     const written = await mutate({
       name: '默认费率',
       send: async (context) => save(rate, context),

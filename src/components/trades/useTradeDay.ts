@@ -10,7 +10,7 @@ import { call, type CallOptions } from '@/utils/call'
 /** Long, so that the suggested date doesn't change while the user fills in the form. */
 const staleTime = 10 * 60_000
 
-interface DatesQuestion {
+interface DatesParams {
   /** The holding's id; a new asset is identified by `instrument`. */
   id?: string
   instrument: InstrumentQuestion
@@ -18,7 +18,7 @@ interface DatesQuestion {
   today: string
 }
 
-async function askDates({ id, instrument, type, today }: DatesQuestion, display: CallOptions) {
+async function fetchDates({ id, instrument, type, today }: DatesParams, display: CallOptions) {
   if (!id) {
     const { dates, default_date } = await call(getInstrumentDates, { ...instrument, count: 6 }, display)
     return { recent: dates, proposed: default_date ?? '' }
@@ -40,9 +40,9 @@ async function askDates({ id, instrument, type, today }: DatesQuestion, display:
   return { recent, proposed }
 }
 
-type PriceQuestion = { id?: string; date: string; instrument?: InstrumentQuestion }
+type PriceParams = { id?: string; date: string; instrument?: InstrumentQuestion }
 
-const askPrice = ({ id = '', date, instrument }: PriceQuestion, display: CallOptions) =>
+const fetchPrice = ({ id = '', date, instrument }: PriceParams, display: CallOptions) =>
   instrument
     ? call(getInstrumentPrice, { ...instrument, price_date: date }, display)
     : call(getPriceOn, { id, date }, display)
@@ -55,7 +55,7 @@ export function useTradeDates(given: {
   today: () => string
 }) {
   const dates = useQuery(
-    askDates,
+    fetchDates,
     () => {
       const asset = given.asset()
       return (
@@ -79,8 +79,8 @@ export function useTradeDates(given: {
 
 /** The price on a date, in the asset's own currency. */
 export function usePriceOfDay(asset: () => Partial<Asset> | undefined, date: () => string) {
-  const query = useQuery<PriceQuestion, { has_price: boolean; original_price: number | null }>(
-    askPrice,
+  const query = useQuery<PriceParams, { has_price: boolean; original_price: number | null }>(
+    fetchPrice,
     () => {
       const traded = asset()
       if (!traded?.code || !date()) return undefined

@@ -20,10 +20,10 @@ export function useTradingDayCheck(getAsset: () => Priced, chooseAgain: () => vo
 
   return async function checkDate(date: string): Promise<boolean> {
     const { market, byNetValue } = getAsset()
-    const asked = { date, market: toMarketCode(market) }
-    chosen.value = asked
+    const params = { date, market: toMarketCode(market) }
+    chosen.value = params
     await day.settled()
-    if (chosen.value !== asked) return false
+    if (chosen.value !== params) return false
     if (day.data.value?.is_trading_day !== false) return true
     const { confirm } = await showDialog({
       title: '非交易日提醒',

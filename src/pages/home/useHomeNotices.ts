@@ -122,13 +122,13 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
     if (!user.isLoggedIn || !isInstalledApp()) return
     try {
       const installed = await getAppVersion()
-      const question = {
+      const params = {
         platform: getVersionPlatform(installed),
         version_name: installed.versionName,
         build: installed.build,
         channel: getAppChannel(),
       }
-      const response = await call(checkVersion, question, { errorDisplay: 'silent' })
+      const response = await call(checkVersion, params, { errorDisplay: 'silent' })
       const decision = decideVersionPrompt({
         localBuild: installed.build,
         latestVersion: response.latest_version_info,

@@ -13,18 +13,18 @@ function readRange(): TimeRange {
   return timeRangeOptions.find(({ value }) => value === stored)?.value ?? '1m'
 }
 
-type Question = { time_range: TimeRange }
-const askTrend = async (question: Question, display: CallOptions) =>
-  toTrendData(await call(getHomeTrend, question, display))
+type Params = { time_range: TimeRange }
+const fetchTrend = async (params: Params, display: CallOptions) =>
+  toTrendData(await call(getHomeTrend, params, display))
 
 /** The user's total assets over the chosen time range. */
 export function useHomeTrend() {
   const range = shallowRef(readRange())
-  const query = useQuery(askTrend, () => ({ time_range: range.value }), {
+  const query = useQuery(fetchTrend, () => ({ time_range: range.value }), {
     name: 'home trend',
     about: getHomeTrend,
     staleTime: 5 * 60_000,
-    persister: devicePersister<Question, HomeTrendData>('home trend'),
+    persister: devicePersister<Params, HomeTrendData>('home trend'),
   })
 
   function selectRange(wanted: TimeRange) {

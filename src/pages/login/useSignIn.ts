@@ -33,7 +33,7 @@ const ownRefusal = { skipAuthHandler: true, timeout: interactiveTimeout }
 
 interface Way {
   type: LoginType
-  ask: () => Promise<SignInAnswer>
+  send: () => Promise<SignInAnswer>
   /** The error message if the backend gives no reason. */
   fallback: string
   goHome: (url: string) => Promise<unknown>
@@ -78,7 +78,7 @@ export function useSignIn() {
     const { identity, code, password } = form
     return {
       type: isEmail(identity) ? 'email' : 'phone',
-      ask: () =>
+      send: () =>
         mode.value === 'otp'
           ? call(signInWithCode, { body: { identity, code } }, ownRefusal)
           : call(signInWithPassword, { body: { identity, password } }, ownRefusal),
@@ -89,7 +89,7 @@ export function useSignIn() {
 
   const weChat: Way = {
     type: 'wechat',
-    async ask() {
+    async send() {
       const { code } = await phoneHost().signInWithWeChat()
       if (!code) throw new Error('微信登录失败：未获取到授权码')
       return call(signInWithWeChat, { body: { code, platform: 'app-plus' } })
@@ -100,7 +100,7 @@ export function useSignIn() {
 
   const apple: Way = {
     type: 'apple',
-    ask: async () => call(signInWithApple, { body: appleIdentity(await phoneHost().signInWithApple()) }),
+    send: async () => call(signInWithApple, { body: appleIdentity(await phoneHost().signInWithApple()) }),
     fallback: 'Apple 登录失败',
     goHome: reLaunch,
   }
@@ -113,7 +113,7 @@ export function useSignIn() {
     /** Whether the user has left this page and signed in another way meanwhile. That sign-in then remains. */
     const isOvertaken = () => user.token !== '' && user.token !== before
     try {
-      const response = await way.ask()
+      const response = await way.send()
       if (isOvertaken()) return
       if (!response?.access_token) throw new Error(way.fallback)
       welcome(way.type, response)

@@ -34,14 +34,14 @@ const unsorted = '未分类'
 
 /** Reads the conditions in a URL: complete conditions, or only names of tags, which are looked up. */
 export function readConditions(text: string | undefined, offered: OfferedType[]): Condition[] {
-  let asked: unknown
+  let parsed: unknown
   try {
-    asked = JSON.parse(text || '[]')
+    parsed = JSON.parse(text || '[]')
   } catch (error) {
     console.warn('解析标签参数失败', error)
   }
-  if (!Array.isArray(asked)) return []
-  return (asked as Partial<Condition>[]).flatMap(({ tag_type_id, tag_value_id, tag_name }) => {
+  if (!Array.isArray(parsed)) return []
+  return (parsed as Partial<Condition>[]).flatMap(({ tag_type_id, tag_value_id, tag_name }) => {
     const type = offered.find(({ id }) => id === tag_type_id)
     const tag = type?.tags.find(({ id, name }) => (tag_value_id ? id === tag_value_id : name === tag_name))
     if (type && !tag && tag_name === unsorted) return [conditionOf(type, { id: '', name: unsorted })]

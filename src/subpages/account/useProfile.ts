@@ -11,8 +11,9 @@ import { call, type CallOptions } from '@/utils/call'
 export function useProfile() {
   const user = useUserStore()
   // Without the auth handler: after the deletion of the account, 401 doesn't mean that the session has expired.
-  const ask = (_: object, options: CallOptions) => call(getMe, {}, { ...options, skipAuthHandler: true })
-  const { problem, isFetching, reload } = useQuery(ask, () => (user.isLoggedIn ? {} : undefined), {
+  const fetchProfile = (_: object, options: CallOptions) =>
+    call(getMe, {}, { ...options, skipAuthHandler: true })
+  const { problem, isFetching, reload } = useQuery(fetchProfile, () => (user.isLoggedIn ? {} : undefined), {
     name: 'profile',
     about: getMe,
     allowSignedOut: true,

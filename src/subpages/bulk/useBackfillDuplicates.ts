@@ -12,24 +12,24 @@ export function useBackfillDuplicates(
   asset: () => Partial<Asset>,
   shownRows: Readonly<Ref<BackfillRow[]>>,
 ) {
-  const asked = shallowRef<BackfillRow[]>([])
+  const checkedRows = shallowRef<BackfillRow[]>([])
   let timer: ReturnType<typeof setTimeout> | undefined
   watch(
     shownRows,
     (shown) => {
       clearTimeout(timer)
-      timer = setTimeout(() => (asked.value = [...shown]), quietFor)
+      timer = setTimeout(() => (checkedRows.value = [...shown]), quietFor)
     },
     { deep: true },
   )
   onBeforeUnmount(() => clearTimeout(timer))
   const duplicates = useQuery(checkSimpleDuplicates, () => {
-    const items = asked.value.map((row) => duplicateQuestion(row, asset()))
+    const items = checkedRows.value.map((row) => duplicateQuestion(row, asset()))
     return assetId && items.some(({ tx_date }) => tx_date)
       ? { body: { asset_id: assetId, items } }
       : undefined
   })
-  const placeOf = ({ key }: BackfillRow) => asked.value.findIndex((row) => row.key === key)
+  const placeOf = ({ key }: BackfillRow) => checkedRows.value.findIndex((row) => row.key === key)
   const duplicateOf = (row: BackfillRow) =>
     duplicates.data.value?.items.find(({ index }) => index === placeOf(row))
   /** Whether the row is being checked. Incomplete rows aren't. */

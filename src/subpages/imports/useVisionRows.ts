@@ -44,17 +44,17 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
    * Calculates the missing quantity or value with the current price, unless the user has changed the row meanwhile.
    */
   async function complete(index: number): Promise<void> {
-    const asked = find(index)
-    if (!asked?.system_asset_id || !missingFigure(asked)) return
-    const question = { system_asset_id: asked.system_asset_id }
-    const response = await call(getVisionAssetPrice, question, { errorDisplay: 'silent' }).catch(
+    const before = find(index)
+    if (!before?.system_asset_id || !missingFigure(before)) return
+    const params = { system_asset_id: before.system_asset_id }
+    const response = await call(getVisionAssetPrice, params, { errorDisplay: 'silent' }).catch(
       () => undefined,
     )
     const row = find(index)
     const isSame =
-      row?.system_asset_id === asked.system_asset_id &&
-      row.quantity === asked.quantity &&
-      row.market_value === asked.market_value
+      row?.system_asset_id === before.system_asset_id &&
+      row.quantity === before.quantity &&
+      row.market_value === before.market_value
     if (isSame && response) replace(fillByPrice(row, Number(response.price), response.price_date))
   }
 
@@ -90,10 +90,10 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
 
   /** Resolves to false if the row's figures can't be converted to the asset's currency. */
   async function match(index: number, entry: SystemAsset, isLatest = beginChoice(index)): Promise<boolean> {
-    const asked = find(index)
-    if (!asked) return false
-    const from = asked.currency
-    const to = currencyOf(entry, asked)
+    const before = find(index)
+    if (!before) return false
+    const from = before.currency
+    const to = currencyOf(entry, before)
     const quote = from === to ? { rate: 1 } : await call(getExchangeRate, { from, to }).catch(() => undefined)
     if (!isLatest()) return true
     const rate = Number(quote?.rate)
@@ -137,8 +137,8 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
     if (!code || Boolean(row.is_exchange_traded) === isTraded) return
     replace(row)
     const isLatest = beginChoice(row.row_index)
-    const question = { keyword: code, limit: 20 }
-    const found = await call(searchInstruments, question, { errorDisplay: 'silent' }).catch(() => undefined)
+    const params = { keyword: code, limit: 20 }
+    const found = await call(searchInstruments, params, { errorDisplay: 'silent' }).catch(() => undefined)
     if (!isLatest()) return
     if (!found) return showInfo('切换失败，请重试')
     const other = found.find((entry) => entry.code === code && Boolean(entry.is_exchange_traded) === isTraded)

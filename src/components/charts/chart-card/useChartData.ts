@@ -9,7 +9,7 @@ import { devicePersister } from '@/utils/devicePersister'
 const staleTime = 5 * 60_000
 const pause = (duration: number) => new Promise((resolve) => setTimeout(resolve, duration))
 
-type Question = RequestOf<typeof getChartData>
+type Params = RequestOf<typeof getChartData>
 
 /** The data of a custom chart for a time range or year; cached per range. */
 export function useChartData(
@@ -19,12 +19,12 @@ export function useChartData(
   firstAfter = 0,
 ) {
   let waits = firstAfter
-  const query = useQuery<Question, ChartDataAnswer>(
-    async (question, options) => {
+  const query = useQuery<Params, ChartDataAnswer>(
+    async (params, options) => {
       const wait = waits
       waits = 0
       if (wait) await pause(wait)
-      return call(getChartData, question, options)
+      return call(getChartData, params, options)
     },
     () => {
       const { id, scenario } = chart()

@@ -13,22 +13,22 @@ export function useScopeMatches(scope: () => AssetScope, waits: () => boolean) {
     const { mode, filters = [] } = scope()
     return mode === 'portfolio_tag' && isScopeComplete(scope()) ? JSON.stringify(filters) : ''
   })
-  const asked = shallowRef(wanted.value)
+  const requested = shallowRef(wanted.value)
   let timer: ReturnType<typeof setTimeout> | undefined
   const stop = () => clearTimeout(timer)
   watch(wanted, (filters) => {
     stop()
-    if (filters && waits()) timer = setTimeout(() => (asked.value = filters), pause)
-    else asked.value = filters
+    if (filters && waits()) timer = setTimeout(() => (requested.value = filters), pause)
+    else requested.value = filters
   })
   onScopeDispose(stop)
 
   const query = useQuery(matchScope, () =>
-    asked.value
-      ? { body: { mode: 'portfolio_tag' as const, filters: JSON.parse(asked.value) as [] } }
+    requested.value
+      ? { body: { mode: 'portfolio_tag' as const, filters: JSON.parse(requested.value) as [] } }
       : undefined,
   )
-  const isCurrent = computed(() => asked.value === wanted.value)
+  const isCurrent = computed(() => requested.value === wanted.value)
   return {
     /** Empty until the response for the currently chosen tags has arrived. */
     ids: computed(() => (isCurrent.value ? (query.data.value ?? []).map(({ id }) => id) : [])),

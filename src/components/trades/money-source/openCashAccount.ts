@@ -11,9 +11,9 @@ export async function openCashAccount(
   currency: string,
   how: Partial<MutationContext>,
 ): Promise<string | undefined> {
-  const question = { ensure: true, include_disabled: false, currency }
+  const params = { ensure: true, include_disabled: false, currency }
   // Refetch even after a failure: the account may have been created although the response was lost.
-  const known = await call(getCashAccounts, question, how).finally(() =>
+  const known = await call(getCashAccounts, params, how).finally(() =>
     invalidateQueries(getCashAccounts.path),
   )
   return known[0]?.id

@@ -5,15 +5,15 @@ import { useQuery } from '@/composables/useQuery'
 /** The cash account in a currency. If there is none yet, returns one without an id: choosing it creates it. */
 export function useCashAccount(currency: () => string | undefined) {
   const accounts = useQuery(getCashAccounts, () => {
-    const asked = currency()
-    return asked === undefined ? undefined : { include_disabled: true, currency: asked }
+    const wanted = currency()
+    return wanted === undefined ? undefined : { include_disabled: true, currency: wanted }
   })
   const cashAccount = computed<CashAccount | null>(() => {
-    const asked = currency()
-    if (!accounts.data.value || !asked) return null
-    const known = accounts.data.value.find((each) => each.currency === asked)
+    const wanted = currency()
+    if (!accounts.data.value || !wanted) return null
+    const known = accounts.data.value.find((each) => each.currency === wanted)
     if (known) return known.enabled ? known : null
-    return { id: '', currency: asked, enabled: true, balance: 0 }
+    return { id: '', currency: wanted, enabled: true, balance: 0 }
   })
   return { accounts, cashAccount }
 }

@@ -11,7 +11,7 @@ import { devicePersister } from '@/utils/devicePersister'
 const pageSize = 200
 
 /** Loads all pages, as the sums need every transaction. */
-async function askAllTrades({ asset_id }: { asset_id: string }, display: CallOptions): Promise<Trade[]> {
+async function fetchAllTrades({ asset_id }: { asset_id: string }, display: CallOptions): Promise<Trade[]> {
   const found = new Map<string, Trade>()
   for (;;) {
     const before = found.size
@@ -25,16 +25,16 @@ async function askAllTrades({ asset_id }: { asset_id: string }, display: CallOpt
 /** The data of an asset's page. Each part is a query of its own, so that one failure doesn't affect the others. */
 export function useAssetStory(id: string) {
   const asset = useAsset(() => (id ? { id } : undefined))
-  const question = () => (id ? { id } : undefined)
+  const getParams = () => (id ? { id } : undefined)
   const ofAsset = () => (id ? { asset_id: id } : undefined)
-  const history = useQuery(getProfitHistory, question, {
+  const history = useQuery(getProfitHistory, getParams, {
     persister: devicePersister('asset history', {
       isGood: ({ backfill_status }) => backfill_status !== 'pending',
     }),
     pollWhile: ({ backfill_status }) => backfill_status === 'pending',
   })
-  const quotes = useQuery(getQuoteHistory, question, { persister: devicePersister('asset quotes') })
-  const trades = useQuery(askAllTrades, ofAsset, { name: 'all transactions', about: getTransactions })
+  const quotes = useQuery(getQuoteHistory, getParams, { persister: devicePersister('asset quotes') })
+  const trades = useQuery(fetchAllTrades, ofAsset, { name: 'all transactions', about: getTransactions })
   const plans = useQuery(getPlans, ofAsset)
   return {
     asset,

@@ -23,10 +23,10 @@ const silent = { errorDisplay: 'silent' } as const
 
 /** The three profit figures of an asset: which are shown, and whether they are calculated. */
 export function useProfitSettings(id: string) {
-  const question = () => (id ? { id } : undefined)
-  const query = useAsset(question)
-  const config = useQuery(getProfitConfig, question)
-  const xirr = useQuery(getXirrConfig, question)
+  const getParams = () => (id ? { id } : undefined)
+  const query = useAsset(getParams)
+  const config = useQuery(getProfitConfig, getParams)
+  const xirr = useQuery(getXirrConfig, getParams)
   const profits = useMutation()
   const annual = useMutation()
 

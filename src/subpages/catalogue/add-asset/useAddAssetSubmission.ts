@@ -120,8 +120,8 @@ export function useAddAssetSubmission(
   let before: Set<string> | undefined
 
   async function findOurs(sent: FirstBuyPayload | SnapshotPayload, today: string) {
-    const question = { portfolio_id: sent.portfolio_id }
-    const holdings = await call(getAssets, question, { errorDisplay: 'silent' })
+    const params = { portfolio_id: sent.portfolio_id }
+    const holdings = await call(getAssets, params, { errorDisplay: 'silent' })
     const known = (before ??= new Set(holdings.map(({ id }) => id)))
     return holdings.find((holding) => !known.has(holding.id) && isSameHolding(holding, sent, today))
   }

@@ -17,7 +17,7 @@ export function useMarketPrice(asset: ChosenAsset, report: Report) {
   /** Whether the backend should fetch the price again, too. */
   let isForced = false
 
-  async function ask(instrument: Instrument, display: CallOptions) {
+  async function fetchPrice(instrument: Instrument, display: CallOptions) {
     const body = { asset_infos: [instrument], date: getTodayString(), force_refresh: isForced }
     try {
       const response = await call(getMarketPrices, { body }, display)
@@ -35,7 +35,7 @@ export function useMarketPrice(asset: ChosenAsset, report: Report) {
     }
   }
 
-  const query = useQuery(ask, () => (asset.code ? instrumentOf(asset) : undefined), {
+  const query = useQuery(fetchPrice, () => (asset.code ? instrumentOf(asset) : undefined), {
     name: 'market price',
     about: getMarketPrices,
     staleTime: 5 * 60_000,

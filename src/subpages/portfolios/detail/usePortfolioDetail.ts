@@ -20,7 +20,7 @@ export function usePortfolioDetail(id: string) {
   const holdings = usePortfolioHoldings(() => id)
   const totals = useTotalsPolling<Portfolio>()
   const portfolio = useQuery(getPortfolio, () => (id ? { id } : undefined), {
-    persister: { ...copy, read: (asked, path) => copy.read(asked, path) ?? listed(id) },
+    persister: { ...copy, read: (params, path) => copy.read(params, path) ?? listed(id) },
     pollWhile: totals.areBehind,
   })
   totals.follow(holdings, portfolio)

@@ -39,26 +39,26 @@ export function useHoldingSearch(scope?: AssetScope) {
     keyword.value = ''
   }
 
-  const question = computed(() => {
+  const params = computed(() => {
     const body = filterQuestion(keyword.value, conditions.value, relation.value, scope)
     return body && { body }
   })
-  const query = useQuery(filterByTags, () => question.value)
+  const query = useQuery(filterByTags, () => params.value)
 
   /** Keeps the previous results while the next search is running. */
   const latest = shallowRef<TagFilterAnswer>()
   watch(
-    () => question.value && query.data.value,
+    () => params.value && query.data.value,
     (found) => {
-      if (found || !question.value) latest.value = found
+      if (found || !params.value) latest.value = found
     },
     { immediate: true },
   )
   watch(
     () => (query.data.value ? query.shown.value : undefined),
-    (asked) => {
-      if (!asked) return
-      const word = asked.body.keyword ?? ''
+    (searched) => {
+      if (!searched) return
+      const word = searched.body.keyword ?? ''
       analytics.track('asset_tag_filter_search', {
         mode: word ? 'keyword' : 'tag',
         has_keyword: word !== '',
@@ -72,7 +72,7 @@ export function useHoldingSearch(scope?: AssetScope) {
 
   const found = computed(() => {
     if (query.data.value) return query.data.value
-    const stays = question.value && query.state.value !== 'failed' && latest.value?.items.length
+    const stays = params.value && query.state.value !== 'failed' && latest.value?.items.length
     return stays ? latest.value : undefined
   })
 
@@ -85,7 +85,7 @@ export function useHoldingSearch(scope?: AssetScope) {
     searchTags,
     drop: (condition: Condition) =>
       searchTags(conditions.value.filter((each) => keyOf(each) !== keyOf(condition))),
-    isAsked: computed(() => question.value !== undefined),
+    isAsked: computed(() => params.value !== undefined),
     found,
     query: { ...query, data: found },
   }

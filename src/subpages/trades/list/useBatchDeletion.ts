@@ -96,9 +96,9 @@ export function useBatchDeletion(
       done += piece.length
     }
     // After a lost response, refetch the list to find out what was deleted.
-    const asked = new Set(ids)
+    const requested = new Set(ids)
     const isKnown = done < total && (await reload())
-    const left = isKnown ? rows().filter(({ id }) => asked.has(id)).length - skipped : total - done
+    const left = isKnown ? rows().filter(({ id }) => requested.has(id)).length - skipped : total - done
     if (isKnown) deleted = total - skipped - left
     progress.value = undefined
     if (deleted) {

@@ -201,8 +201,8 @@ async function findDuplicate(draft: Draft): Promise<SameDayDuplicate | 'correcte
     return value === amount && value !== currentValueOf(asset) ? 'corrected' : null
   }
   if (amount <= 0) return null
-  const question = { asset_id: asset.id, date, direction: type, amount }
-  return (await call(findSameDay, question, { errorDisplay: 'silent' })).duplicate
+  const params = { asset_id: asset.id, date, direction: type, amount }
+  return (await call(findSameDay, params, { errorDisplay: 'silent' })).duplicate
 }
 
 /** Resolves to false if the transaction was saved but the backend refused its profit figures. */

@@ -11,13 +11,13 @@ export function useInlineDuplicate(form: () => RecordForm, isDone: () => boolean
     const { asset, date } = form()
     return asset.id && date && movedMoney(form()) > 0 ? sameDayParams(form()) : undefined
   })
-  const asked = shallowRef<SameDayQuestion>()
+  const params = shallowRef<SameDayQuestion>()
   let timer: ReturnType<typeof setTimeout> | undefined
   watch(
     () => JSON.stringify(compared.value),
     () => {
       clearTimeout(timer)
-      timer = setTimeout(() => (asked.value = compared.value), typingPause)
+      timer = setTimeout(() => (params.value = compared.value), typingPause)
     },
     { immediate: true },
   )
@@ -28,13 +28,13 @@ export function useInlineDuplicate(form: () => RecordForm, isDone: () => boolean
   })
 
   // Stops after saving, as the new transaction would be found.
-  const query = useQuery(findSameDay, () => (isDone() ? undefined : asked.value))
+  const query = useQuery(findSameDay, () => (isDone() ? undefined : params.value))
   const duplicate = computed(() => query.data.value?.duplicate ?? null)
 
   /** Searches at once, without waiting for a pause. */
   async function look(): Promise<SameDayDuplicate | null> {
     clearTimeout(timer)
-    asked.value = compared.value
+    params.value = compared.value
     await query.settled()
     return isLeft ? null : duplicate.value
   }

@@ -27,14 +27,14 @@ export function buildLines(
   const categories = data.categories ?? []
   const series = data.series ?? []
   const values = rangeOf(series.flatMap((item) => item.data ?? []))
-  const asked = options.yAxis ?? {}
-  const bounds = asked.scale ? fitMarksInto(values, marksOf(data)) : axisBounds(values, marksOf(data))
-  const { min = bounds.min, max = bounds.max } = asked
-  const [from, to] = asked.scale
+  const axisOptions = options.yAxis ?? {}
+  const bounds = axisOptions.scale ? fitMarksInto(values, marksOf(data)) : axisBounds(values, marksOf(data))
+  const { min = bounds.min, max = bounds.max } = axisOptions
+  const [from, to] = axisOptions.scale
     ? [values.lowest, values.highest]
     : [Math.min(0, values.lowest), Math.max(0, values.highest)]
   const { axisLine, axisLabel, splitLine } = context.colors
-  const formatLabel = asked.axisLabel?.formatter ?? ((value: number) => formatRange(value, values))
+  const formatLabel = axisOptions.axisLabel?.formatter ?? ((value: number) => formatRange(value, values))
 
   return {
     ...settings,
@@ -58,7 +58,7 @@ export function buildLines(
     yAxis: {
       type: 'value',
       splitNumber: 3,
-      scale: asked.scale === true,
+      scale: axisOptions.scale === true,
       min,
       max,
       // Explicit bounds rarely are round numbers, so the library chooses the grid lines.
@@ -70,7 +70,7 @@ export function buildLines(
         color: axisLabel,
         fontSize: 10,
         // Explicit bounds rarely are round numbers, and their labels would overlap the nearest ones.
-        ...(asked.min !== undefined && { showMinLabel: false, showMaxLabel: false }),
+        ...(axisOptions.min !== undefined && { showMinLabel: false, showMaxLabel: false }),
         formatter: context.hideAssets ? () => hiddenAmount : formatLabel,
       },
     },
