@@ -102,7 +102,7 @@ export function hashPassword(password: string): string {
 const nobodysPassword = `${'0'.repeat(32)}:${'0'.repeat(128)}`
 
 /** Also calculates a hash if there is no password, so that the response time doesn't reveal who has one. */
-export function isPassword(password: string, kept = nobodysPassword): boolean {
-  const [salt = '', hash = ''] = kept.split(':')
+export function isPassword(password: string, storedHash = nobodysPassword): boolean {
+  const [salt = '', hash = ''] = storedHash.split(':')
   return timingSafeEqual(scryptSync(password, salt, 64), Buffer.from(hash, 'hex'))
 }

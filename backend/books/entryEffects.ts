@@ -40,13 +40,13 @@ export const effects: Partial<Record<string, Effect>> = {
     position.dividends = multiply(position.dividends, 1 - part)
     position.quantity -= quantity
     const received = receivedBy(entry)
-    const left = position.quantity
+    const remaining = position.quantity
     // Money-market funds: the income of the last days isn't published yet, but is paid out with the sale. If only
     // that much is left, everything was sold.
     const unseen = before * market.incomeNotOut(entry.date)
-    if (unseen > 0 && left > 0 && left < unseen + market.smallest)
-      removeUnits(position, left, market.valueOn(entry.date, left))
-    if (left <= -market.smallest) addMissing(position, multiply(received, -left / quantity))
+    if (unseen > 0 && remaining > 0 && remaining < unseen + market.smallest)
+      removeUnits(position, remaining, market.valueOn(entry.date, remaining))
+    if (remaining <= -market.smallest) addMissing(position, multiply(received, -remaining / quantity))
     position.sold = true
     takeOut(position, entry.date, received)
   },

@@ -1,22 +1,22 @@
 import type { Account } from '../accounts/account'
 
-interface Kept {
+interface Memoized {
   parts: object[]
   found: unknown
 }
-const kept = new WeakMap<Account, Map<string, Kept>>()
+const caches = new WeakMap<Account, Map<string, Memoized>>()
 
 /**
  * Caches a result until one of the objects in `parts` is replaced, e.g. a holding's valuation. `name` must contain
  * everything else on which the result depends.
  */
 export function memoize<Found>(account: Account, name: string, parts: object[], work: () => Found): Found {
-  const all = kept.get(account) ?? new Map<string, Kept>()
+  const all = caches.get(account) ?? new Map<string, Memoized>()
   const known = all.get(name)
   if (known?.parts.length === parts.length && known.parts.every((part, place) => part === parts[place])) {
     return known.found as Found
   }
   const found = work()
-  kept.set(account, all.set(name, { parts, found }))
+  caches.set(account, all.set(name, { parts, found }))
   return found
 }

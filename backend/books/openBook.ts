@@ -205,11 +205,11 @@ export function openBook(account: UserRepository): Book {
     ownFunds: () => [...read().funds.keys()].map((id) => findInstrument(id)!),
     saveFund(brought) {
       const known = read().funds.get(brought.id)?.knownPrices ?? []
-      const news = brought.knownPrices.filter(
+      const newPrices = brought.knownPrices.filter(
         ({ date, price }) => !known.some((one) => one.date === date && one.price === price),
       )
-      const kept = known.filter(({ date }) => !news.some((one) => one.date === date))
-      const knownPrices = [...kept, ...news.map((one) => ({ ...one, known_on: account.today }))]
+      const unchanged = known.filter(({ date }) => !newPrices.some((one) => one.date === date))
+      const knownPrices = [...unchanged, ...newPrices.map((one) => ({ ...one, known_on: account.today }))]
       const fund = { ...brought, knownPrices }
       account.put('own_funds', fund.id, fund)
       const { funds, heldFunds } = read()

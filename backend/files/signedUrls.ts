@@ -19,8 +19,8 @@ export function signedQuery(file: SignedFile, now: number): string {
 
 function hasValidSignature(file: SignedFile, until: string, seal: string, now: number): boolean {
   const expected = Buffer.from(signatureOf(file, Number(until)))
-  const given = Buffer.from(seal)
-  return Number(until) > now && given.length === expected.length && timingSafeEqual(given, expected)
+  const signature = Buffer.from(seal)
+  return Number(until) > now && signature.length === expected.length && timingSafeEqual(signature, expected)
 }
 
 export function accountBehind(context: Context, call: Call): Account {

@@ -24,10 +24,10 @@ export function withIdempotencyKey(
   if (!/^[\x20-\x7e]{1,100}$/.test(key)) fail(422, '请求标识无效')
   const id = createHash('sha256').update(`${key}\n${line}`).digest('hex')
   const sealed = createHmac('sha256', key).update(content).digest('hex')
-  const kept = account.get('answers', id)
-  if (kept && kept.content !== sealed)
+  const stored = account.get('answers', id)
+  if (stored && stored.content !== sealed)
     throw new ApiError(409, '这次提交已经保存过，内容不能再改，请重新提交', { key_taken: true })
-  if (kept) return kept.answer
+  if (stored) return stored.answer
   const response = work()
   // The request has deleted the user.
   if (!account.count('users')) return response

@@ -6,12 +6,12 @@ import { round } from '../../src/api/numbers'
  */
 export function apportion(amount: number, weights: number[], whole: number): number[] {
   let reached = 0
-  let given = 0
+  let distributed = 0
   return weights.map((weight) => {
     reached += weight
     const due = round((amount * reached) / whole, 2)
-    const part = round(due - given, 2)
-    given = due
+    const part = round(due - distributed, 2)
+    distributed = due
     return part
   })
 }

@@ -45,10 +45,10 @@ function weigh(members: Company[], sizes: number[], percent: number): Contents['
     .sort((one, other) => other.weight - one.weight)
 }
 
-const kept = new Map<string, Contents['weights']>()
+const cache = new Map<string, Contents['weights']>()
 function once(name: string, work: () => Contents['weights']): Contents['weights'] {
-  const found = kept.get(name) ?? work()
-  kept.set(name, found)
+  const found = cache.get(name) ?? work()
+  cache.set(name, found)
   return found
 }
 

@@ -117,8 +117,8 @@ export function pricesSince(instrument: Instrument, day: string, today: string):
 }
 
 /** The latest trading days with published prices; five by default. */
-export function recentPriceDates(instrument: Instrument, today: string, wanted: number): string[] {
-  const count = Math.min(60, Math.max(1, wanted || 5))
+export function recentPriceDates(instrument: Instrument, today: string, limit: number): string[] {
+  const count = Math.min(60, Math.max(1, limit || 5))
   if (instrument.knownPrices) {
     const known = instrument.knownPrices.map(({ date }) => date).filter((date) => date <= today)
     return known.slice(-count).reverse()

@@ -64,10 +64,10 @@ const mostRetries = 5
 const mailAgain: Work = async (services) => {
   /** Recent feedback is skipped, as its mail may still be on the way. */
   const anHourAgo = new Date(services.clock.now().getTime() - 60 * 60_000).toISOString()
-  const isLeft = ({ mail_status, create_time, retry_count }: StoredThread) =>
+  const isUnsent = ({ mail_status, create_time, retry_count }: StoredThread) =>
     (mail_status === 'failed' || (mail_status === 'pending' && create_time < anHourAgo)) &&
     retry_count < mostRetries
-  const waiting = services.store.listAll<StoredThread>('feedback').filter(isLeft)
+  const waiting = services.store.listAll<StoredThread>('feedback').filter(isUnsent)
   let sent = 0
   for (const thread of waiting) {
     const account = services.accountOf(thread.user_id)

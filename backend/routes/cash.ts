@@ -91,8 +91,8 @@ export const cash = [
   ),
 
   serve(getCashEntries, ({ account, ids = '' }) => {
-    const wanted = new Set(ids.split(',').slice(0, 100))
-    return [...wanted].flatMap((id) => account.book.cash.entriesOf(id))
+    const transactionIds = new Set(ids.split(',').slice(0, 100))
+    return [...transactionIds].flatMap((id) => account.book.cash.entriesOf(id))
   }),
   serve(getCashEntry, ({ account, id }) => account.book.cash.entriesOf(id)[0] ?? null),
 

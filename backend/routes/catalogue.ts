@@ -105,12 +105,12 @@ function findByCode(
 /** Searches by code, name or the initials of the name. Matches at the start come first. */
 function search(account: Account, keyword: string): Instrument[] {
   const listed = listedFor(account)
-  const wanted = keyword.trim().toLowerCase()
-  if (!wanted) return listed
+  const searchText = keyword.trim().toLowerCase()
+  if (!searchText) return listed
   const texts = ({ code, name, displayName = '', initials }: Instrument) =>
     [code, name, displayName, initials].map((text) => text.toLowerCase())
-  const found = listed.filter((instrument) => texts(instrument).some((text) => text.includes(wanted)))
-  const begins = (instrument: Instrument) => texts(instrument).some((text) => text.startsWith(wanted))
+  const found = listed.filter((instrument) => texts(instrument).some((text) => text.includes(searchText)))
+  const begins = (instrument: Instrument) => texts(instrument).some((text) => text.startsWith(searchText))
   return [...found.filter(begins), ...found.filter((instrument) => !begins(instrument))]
 }
 

@@ -50,8 +50,8 @@ export const feedback = [
   ].map(inEnvelope),
   ...[
     serve(getFeedbackAdminStats, (_, around) => feedbackStats(around)),
-    serve(getAdminFeedbackList, ({ page, size, ...wanted }, around) => {
-      const found = operatorList(around, wanted)
+    serve(getAdminFeedbackList, ({ page, size, ...filter }, around) => {
+      const found = operatorList(around, filter)
       const count = Math.min(readNumber(size, '条数') ?? 20, 100)
       const from = ((readNumber(page, '页码') ?? 1) - 1) * count
       return { items: found.slice(from, from + count), total: found.length }

@@ -76,9 +76,9 @@ const shownMessage = ({
   ...message
 }: Collections['notifications']): Notification => ({ ...message, is_read: message.is_read ?? false })
 
-const matches = (message: Notification, wanted?: string) => {
-  if (wanted === 'unread') return !message.is_read
-  return !wanted || isImportant(message) === (wanted === 'important')
+const matches = (message: Notification, type?: string) => {
+  if (type === 'unread') return !message.is_read
+  return !type || isImportant(message) === (type === 'important')
 }
 
 const newestMessages = (account: Account) =>

@@ -70,12 +70,12 @@ export const plans = [
   serve(updatePlan, ({ account, id, body }) => changePlan(account, id, body)),
   serve(deletePlan, ({ account, id }) => account.remove('recurring_plans', requirePlan(account, id).id)),
 
-  serve(getAccountPlanRecords, ({ account, ...wanted }) => executionPage(account, wanted)),
-  serve(getPlanRecords, ({ account, ...wanted }) => {
-    const page = executionPage(account, wanted)
-    const plan = account.get('recurring_plans', wanted.plan_id)
+  serve(getAccountPlanRecords, ({ account, ...params }) => executionPage(account, params)),
+  serve(getPlanRecords, ({ account, ...params }) => {
+    const page = executionPage(account, params)
+    const plan = account.get('recurring_plans', params.plan_id)
     const holding = account.book.holding(plan?.asset_id ?? page.items[0]?.asset_id ?? '')
-    if (!wanted.plan_id || !holding) return page
+    if (!params.plan_id || !holding) return page
     const plan_info = {
       asset_id: holding.id,
       asset_name: account.book.nameOf(holding),

@@ -24,7 +24,7 @@ import { serve } from '../http/serve'
 import { oneOf, readNumber } from '../input/body'
 
 const longest = (limit: unknown) => Math.max(0, readNumber(limit, '数量') ?? 999)
-const wanted = ({ portfolio_id, limit }: { portfolio_id?: string; limit?: string }) => ({
+const scopeOf = ({ portfolio_id, limit }: { portfolio_id?: string; limit?: string }) => ({
   portfolioId: portfolio_id,
   limit: longest(limit),
 })
@@ -35,7 +35,7 @@ export const profitRanks = [
     rankPortfolios(account, profitBy(sort_by), longest(limit)),
   ),
   serve(getProfitAssets, ({ account, sort_by, ...params }) =>
-    rankAssets(account, profitBy(sort_by), wanted(params)),
+    rankAssets(account, profitBy(sort_by), scopeOf(params)),
   ),
   serve(getCumulativeProfitPortfolios, ({ account, limit }) => {
     const { book, today } = account
@@ -43,10 +43,10 @@ export const profitRanks = [
     return { ...rankPortfolios(account, cumulativeProfit, longest(limit)), coverage: cumulativeCounts }
   }),
   serve(getCumulativeProfitAssets, ({ account, ...params }) =>
-    rankAssets(account, cumulativeProfit, wanted(params)),
+    rankAssets(account, cumulativeProfit, scopeOf(params)),
   ),
   serve(getXirrPortfolios, ({ account, limit }) => rankPortfolios(account, annualReturn, longest(limit))),
-  serve(getXirrAssets, ({ account, ...params }) => rankAssets(account, annualReturn, wanted(params))),
+  serve(getXirrAssets, ({ account, ...params }) => rankAssets(account, annualReturn, scopeOf(params))),
   serve(getTodayRanking, ({ account }) => rankToday(account)),
   serve(getUnmaintainedAssets, ({ account, metric_type }) => unmaintainedAssets(account, metric_type)),
   serve(getUpdateStatus, ({ account }) => updateStatus(account)),

@@ -82,8 +82,8 @@ export const tags = [
       }))
       const added = readTagData(account, chosen)
       const types = new Set(added.map(({ tagTypeId }) => tagTypeId))
-      const kept = holding.tags.filter(({ tagTypeId }) => !types.has(tagTypeId))
-      account.book.saveHolding({ ...holding, tags: [...kept, ...added] })
+      const others = holding.tags.filter(({ tagTypeId }) => !types.has(tagTypeId))
+      account.book.saveHolding({ ...holding, tags: [...others, ...added] })
     }
   }),
   serve(getTagFilterOptions, ({ account }) => ({

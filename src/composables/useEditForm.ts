@@ -18,10 +18,10 @@ export function useEditForm<Stored, Form extends object>(
   const stored = shallowRef<Form>()
   function take(known: Stored | undefined) {
     if (known === undefined) return
-    const news = read(known)
+    const latest = read(known)
     // A copy, so that editing a list in the form doesn't change the stored values it is compared with.
-    form.value = deepCopy(stored.value ? mergeEdits(news, stored.value, form.value, together) : news)
-    stored.value = news
+    form.value = deepCopy(stored.value ? mergeEdits(latest, stored.value, form.value, together) : latest)
+    stored.value = latest
   }
   watch(query.data, take, { immediate: true, flush: 'sync' })
   return {

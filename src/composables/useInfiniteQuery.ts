@@ -68,9 +68,9 @@ export function useInfiniteQuery<E extends Endpoint>(
 
   async function fetchLoadedPages(params: Params, display: CallOptions): Promise<Slice<Item>> {
     const key = JSON.stringify(params)
-    const wanted = key === seen.key ? seen.count : 0
+    const count = key === seen.key ? seen.count : 0
     let found = await fetchPage(params, 0, display)
-    while (found.items.length < Math.min(wanted, found.total)) {
+    while (found.items.length < Math.min(count, found.total)) {
       const next = await fetchPage(params, found.items.length, display)
       if (!next.items.length) break
       found = joined(found, next, idOf)

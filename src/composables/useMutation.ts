@@ -129,7 +129,7 @@ export function useMutation({ single = false, form = false } = {}) {
     if (isSaving.value || (single && isStored.value)) return undefined
     isSaving.value = true
     const unlock = single || form ? lockFields() : undefined
-    const mine = opening
+    const currentOpening = opening
     try {
       if (await isOffline()) return void showInfo(clientErrorToasts.E901)
       const { job, written } = await retryOnConflict(
@@ -138,7 +138,7 @@ export function useMutation({ single = false, form = false } = {}) {
       )
       if (!written) return undefined
       await job?.onSuccess?.(written.answer)
-      if (mine !== opening) return undefined
+      if (currentOpening !== opening) return undefined
       isStored.value = true
       return written
     } catch (failure) {

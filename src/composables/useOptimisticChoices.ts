@@ -32,11 +32,11 @@ export function useOptimisticChoices() {
   /** Resolves to true once the choice is saved; to false if another choice followed or the page was closed. */
   function choose({ name, value, refused = '保存失败，请重试', ...choice }: Choice): Promise<boolean> {
     const place = placeOf(name)
-    const mine = { value }
-    const isLatest = () => chosen.get(place) === mine
+    const pending = { value }
+    const isLatest = () => chosen.get(place) === pending
     // Whether the same user is still signed in.
-    const isTheirs = () => place === placeOf(name)
-    chosen.set(place, mine)
+    const isCurrent = () => place === placeOf(name)
+    chosen.set(place, pending)
     const saved = queue.then(async () => {
       let isStored = false
       const onSuccess = () => {
@@ -45,11 +45,11 @@ export function useOptimisticChoices() {
       }
       const written =
         isLatest() &&
-        isTheirs() &&
+        isCurrent() &&
         (await mutate({ name: '这项设置', send: choice.send, onSuccess, refused }))
       if (!isLatest()) return false
       chosen.delete(place)
-      if (!isStored && isTheirs()) choice.onRefused?.()
+      if (!isStored && isCurrent()) choice.onRefused?.()
       return Boolean(written)
     })
     queue = saved.catch(() => {})

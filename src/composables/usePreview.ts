@@ -22,8 +22,8 @@ export function usePreview<Draft, Result>(options: {
   const shown = shallowRef<Shown<Draft, Result>>()
   const isOpen = shallowRef(false)
   const isFetching = shallowRef(false)
-  let isLeft = false
-  onScopeDispose(() => (isLeft = true))
+  let isUnmounted = false
+  onScopeDispose(() => (isUnmounted = true))
 
   async function open(): Promise<void> {
     if (isFetching.value) return
@@ -31,15 +31,15 @@ export function usePreview<Draft, Result>(options: {
     try {
       await options.settled?.()
       const filled = await options.draft()
-      if (filled === undefined || isLeft) return
+      if (filled === undefined || isUnmounted) return
       const draft = freeze(JSON.parse(JSON.stringify(filled)) as Draft)
       const result = await options.ask(draft)
-      if (isLeft) return
+      if (isUnmounted) return
       shown.value = { draft, result }
       isOpen.value = true
     } catch (failure) {
       console.error('[Preview]', failure)
-      if (!isLeft) showToast({ title: serverReason(failure) || '预览失败，请重试' })
+      if (!isUnmounted) showToast({ title: serverReason(failure) || '预览失败，请重试' })
     } finally {
       isFetching.value = false
     }

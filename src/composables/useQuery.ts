@@ -92,9 +92,9 @@ export function useQuery<Params extends object, Data>(
   const send: FetchData<Params, Data> =
     typeof source === 'function'
       ? source
-      : (given, display) => call(source, given as never, display) as Promise<Data>
+      : (params, display) => call(source, params as never, display) as Promise<Data>
 
-  const wanted = computed(() => {
+  const wantedQuery = computed(() => {
     const params = user.ledgerOwner || options.allowSignedOut ? getParams() : undefined
     return params && { params, key: queryKey(user.ledgerOwner, name, params) }
   })
@@ -108,7 +108,7 @@ export function useQuery<Params extends object, Data>(
   const isSeen = () => isVisible() && data.value !== undefined
 
   function selectEntry(): void {
-    const next = wanted.value
+    const next = wantedQuery.value
     const before = current.value
     if (next && next.key === before?.entry.key) return restoreQueryEntry(before.entry)
     before?.entry.observers.delete(isSeen)
@@ -151,7 +151,7 @@ export function useQuery<Params extends object, Data>(
   // Synchronous, so that the old response is never drawn for a new question. Also runs when a new day begins, so that
   // no page mixes figures of two days.
   watch(
-    [() => wanted.value?.key, isVisible, getTodayString],
+    [() => wantedQuery.value?.key, isVisible, getTodayString],
     () => {
       if (!isVisible()) return
       selectEntry()

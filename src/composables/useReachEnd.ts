@@ -21,8 +21,8 @@ export function useReachEnd(
   function checkEnd() {
     const element = scroller.value
     if (!element || !enabled() || element.clientHeight === 0) return
-    const left = element.scrollHeight - element.scrollTop - element.clientHeight
-    if (left > margin) reportedHeight = 0
+    const remaining = element.scrollHeight - element.scrollTop - element.clientHeight
+    if (remaining > margin) reportedHeight = 0
     else if (reportedHeight !== element.scrollHeight) {
       reportedHeight = element.scrollHeight
       onReach()

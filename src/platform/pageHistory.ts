@@ -81,7 +81,7 @@ export function browserHistory(): PageHistory {
       if (start === undefined || delta > 0) return
       // A web page in a frame adds its own history entries above the app's: go back one by one.
       const isAbove = () => (here?.depth ?? 0) > start + delta
-      for (let left = mostFrameSteps; left > 0 && isAbove(); left--) await move(-1)
+      for (let stepsLeft = mostFrameSteps; stepsLeft > 0 && isAbove(); stepsLeft--) await move(-1)
     },
     leave: () => history.back(),
     listen(listener) {

@@ -275,8 +275,8 @@ async function startOver(
   query: Query,
   address: string,
 ): Promise<void> {
-  const kept = kind === 'switchTab' ? pages.live.find((page) => page.route === route) : undefined
-  const page = kept ?? (await createPage(kind, route, query))
+  const existing = kind === 'switchTab' ? pages.live.find((page) => page.route === route) : undefined
+  const page = existing ?? (await createPage(kind, route, query))
   await dropSpareStep()
   // Meanwhile the user may have gone back, or typed a URL, which adds a history entry of its own.
   const above = history.current()?.depth ?? depth + 1
@@ -314,9 +314,9 @@ async function createPage(kind: Navigation, route: Route, query: Query): Promise
 function show(kind: Navigation, stack: PageEntry[], isDrawn = false): void {
   const before = topPage.value
   const top = stack.at(-1)
-  const kept = kind === 'reLaunch' ? [] : pages.live.filter((page) => page.route.tab !== undefined)
+  const tabPages = kind === 'reLaunch' ? [] : pages.live.filter((page) => page.route.tab !== undefined)
   lastNavigation.value = isDrawn ? undefined : kind
-  pages.live = [...new Set([...kept, ...stack])]
+  pages.live = [...new Set([...tabPages, ...stack])]
   pages.stack = stack
   if (before === top) return
   if (before && pages.live.includes(before)) before.lifecycle.hide()

@@ -47,20 +47,20 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
 
   /** Shows the device's copy until the backend has responded. */
   function hydrate(): void {
-    const { value: kept } = entry
-    restoreQueryEntry(kept)
-    if (user.ledgerOwner) kept.data.value ??= copy.read({}, path)
+    const { value: before } = entry
+    restoreQueryEntry(before)
+    if (user.ledgerOwner) before.data.value ??= copy.read({}, path)
   }
 
   /** `quiet` hides errors, for refreshes that the user didn't request. */
   async function refresh({ quiet = false } = {}): Promise<RefreshResult> {
     hydrate()
     if (!user.isLoggedIn) return unchanged
-    const { value: mine } = entry
+    const { value: current } = entry
     const display: CallOptions = quiet ? { errorDisplay: 'silent' } : {}
-    await fetchUntilCurrent(mine, () => call(getPendingTransactions, {}, display))
-    if (mine !== entry.value) return { ok: true, fetched: true, discarded: true }
-    const { value: error } = mine.failure
+    await fetchUntilCurrent(current, () => call(getPendingTransactions, {}, display))
+    if (current !== entry.value) return { ok: true, fetched: true, discarded: true }
+    const { value: error } = current.failure
     if (error !== undefined) return { ok: false, fetched: true, error }
     copy.keep({}, items.value, path)
     return { ok: true, fetched: true }

@@ -47,10 +47,10 @@ export const usePnlColorStore = defineStore('pnlColor', () => {
 
   /** Resolves to false if the backend returned nothing; the device's choice applies then. */
   async function syncFromServer(): Promise<boolean> {
-    const mine = generation
+    const current = generation
     try {
       const { value } = await call(getSetting, { key: settingKey }, { errorDisplay: 'silent' })
-      if (mine !== generation || !value) return true
+      if (current !== generation || !value) return true
       stored = normalizePnlScheme(value)
       if (stored !== scheme.value) applyLocal(stored)
       return true
@@ -69,17 +69,17 @@ export const usePnlColorStore = defineStore('pnlColor', () => {
 
   /** Applies the scheme at once. Resolves to false if the backend rejected it. */
   async function setScheme(value: unknown): Promise<boolean> {
-    const wanted = normalizePnlScheme(value)
-    const isSame = wanted === scheme.value
-    applyLocal(wanted)
+    const chosen = normalizePnlScheme(value)
+    const isSame = chosen === scheme.value
+    applyLocal(chosen)
     if (isSame) return true
-    const mine = ++generation
+    const current = ++generation
     // One save at a time, so that the backend ends up with the latest choice.
     const saved = saving.then(async () => {
-      if (mine !== generation) return true
-      const isSaved = await settingsApi.set(settingKey, wanted)
-      if (isSaved) stored = wanted
-      else if (mine === generation) applyLocal(stored)
+      if (current !== generation) return true
+      const isSaved = await settingsApi.set(settingKey, chosen)
+      if (isSaved) stored = chosen
+      else if (current === generation) applyLocal(stored)
       return isSaved
     })
     saving = saved

@@ -46,21 +46,21 @@ type Arguments<E> =
  */
 export async function call<E extends Endpoint>(
   endpoint: E,
-  ...[given, options = {}]: Arguments<E>
+  ...[args, options = {}]: Arguments<E>
 ): Promise<ResponseOf<E>> {
   const { key, baseVersion, ...display } = options
-  const { body, ...rest } = (given ?? {}) as Record<string, unknown>
+  const { body, ...rest } = (args ?? {}) as Record<string, unknown>
   const { url, params } = addressOf(endpoint.path, rest)
   const isWrite = endpoint.method !== 'GET' && !endpoint.isReadOnly
-  const isKept = isWrite && key !== undefined && supportsIdempotencyKeys()
+  const isIdempotent = isWrite && key !== undefined && supportsIdempotencyKeys()
   const sent: RequestOptions = {
     url,
     params,
     method: endpoint.method,
     data: body,
-    idempotent: endpoint.isReadOnly || isKept,
+    idempotent: endpoint.isReadOnly || isIdempotent,
     header: {
-      ...(isKept && { 'Idempotency-Key': key }),
+      ...(isIdempotent && { 'Idempotency-Key': key }),
       ...(isWrite && baseVersion?.version && { 'If-Ledger-State': baseVersion.version }),
     },
     ...display,
@@ -96,10 +96,10 @@ export function isIdempotencyKeyReused(failure: unknown): boolean {
 const isConflict = (failure: unknown) => [404, 409, 410, 412].includes(statusOf(failure) ?? 0)
 
 /** Fills the path's placeholders; the other parameters become the query. */
-function addressOf(path: string, given: Record<string, unknown>) {
-  const params = { ...given } as NonNullable<RequestOptions['params']>
+function addressOf(path: string, args: Record<string, unknown>) {
+  const params = { ...args } as NonNullable<RequestOptions['params']>
   const url = path.replace(/:(\w+)/g, (_, name: string) => {
-    const id = String(given[name] ?? '')
+    const id = String(args[name] ?? '')
     delete params[name]
     // These values would change the URL's path.
     if (!id || id === '.' || id === '..') throw new TypeError(`"${id}" is no ${name} for ${path}`)

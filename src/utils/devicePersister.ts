@@ -41,8 +41,8 @@ function currencyOf(record: unknown): string | undefined {
 export function devicePersister<Params, Data>(name: string, rules: Rules<Data> = {}) {
   const { most = 1, part = (data) => data, isGood = () => true } = rules
   const readAll = (path: string) => {
-    const kept = readSwrCache<Copy[]>(persistedQueryKey(name, path), useUserStore().userInfo)?.data
-    return Array.isArray(kept) ? kept : []
+    const stored = readSwrCache<Copy[]>(persistedQueryKey(name, path), useUserStore().userInfo)?.data
+    return Array.isArray(stored) ? stored : []
   }
 
   return {

@@ -17,12 +17,12 @@ const ofTheBooks = [
  */
 export async function forgetUser(user: User): Promise<void> {
   const id = resolveUserId(user)
-  const isTheirs = (name: string) => id !== '' && (name.endsWith(`::${id}`) || name.endsWith(`_${id}`))
+  const isOfUser = (name: string) => id !== '' && (name.endsWith(`::${id}`) || name.endsWith(`_${id}`))
   storageKeys()
-    .filter((key) => isTheirs(key) || ofTheBooks.some((name) => key.startsWith(name)))
+    .filter((key) => isOfUser(key) || ofTheBooks.some((name) => key.startsWith(name)))
     .forEach(removeItem)
   try {
-    await Promise.all((await savedFileNames()).filter(isTheirs).map(dropSavedFiles))
+    await Promise.all((await savedFileNames()).filter(isOfUser).map(dropSavedFiles))
   } catch (error) {
     console.warn('[storage] 本地图片未能清除:', error)
   }

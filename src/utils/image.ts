@@ -61,15 +61,15 @@ export function getImageExtension(path: string): string {
 
 /** In bytes; 0 if unknown. */
 async function getPickedFileSize(file: PickedFile): Promise<number> {
-  const kept = await readFile(file.path)
-  return kept?.size || Math.max(0, file.size || 0)
+  const content = await readFile(file.path)
+  return content?.size || Math.max(0, file.size || 0)
 }
 
 interface ChosenImages {
   tempFilePaths: string[]
   sizes: number[]
   /** How many pictures were left out because too many were chosen. */
-  left: number
+  omitted: number
 }
 
 /** Lets the user choose pictures from the album. If one is unsuitable, the whole choice is rejected. */
@@ -83,7 +83,7 @@ export async function chooseAlbumImages(count = 1, onChosen?: () => void): Promi
   if (types.some((type) => type !== '' && !acceptedTypes.includes(type)))
     throw new Error('不支持的图片格式，请选择 PNG、JPG、JPEG 或 BMP 格式')
   if (sizes.some((size) => size > imageLimits.MAX_ORIGINAL_SIZE)) throw new Error('图片不能超过 5MB')
-  return { tempFilePaths: files.map((file) => file.path), sizes, left: rest.length }
+  return { tempFilePaths: files.map((file) => file.path), sizes, omitted: rest.length }
 }
 
 async function resizeImageToJpeg(
@@ -246,7 +246,7 @@ export async function pickAndUploadVisionImages(
   count = 3,
   { onChosen, ...options }: VisionOptions & { onChosen?: () => void } = {},
 ) {
-  const { tempFilePaths, left } = await chooseAlbumImages(count, onChosen)
+  const { tempFilePaths, omitted: left } = await chooseAlbumImages(count, onChosen)
   const images: { path: string; key: string }[] = []
   const reasons: string[] = []
   for (const picked of tempFilePaths) {

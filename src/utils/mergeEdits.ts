@@ -14,14 +14,16 @@ export type LinkedFields<Form> = (keyof Form & string)[][]
 export function mergeEdits<Form extends object>(
   now: Form,
   before: Form,
-  mine: Form,
+  edited: Form,
   together: LinkedFields<Form> = [],
 ): Form {
-  const [latest, former, wanted] = [now, before, mine] as [Fields, Fields, Fields]
-  const isMine = (field: string) => !isSame(wanted[field], former[field])
-  const settled = Object.keys({ ...latest, ...wanted }).map((field) => {
+  const [latest, former, changed] = [now, before, edited] as [Fields, Fields, Fields]
+  const isEdited = (field: string) => !isSame(changed[field], former[field])
+  const settled = Object.keys({ ...latest, ...changed }).map((field) => {
     const group = together.find((fields) => fields.some((one) => one === field))
-    const value = group?.some(isMine) ? wanted[field] : settle(latest[field], former[field], wanted[field])
+    const value = group?.some(isEdited)
+      ? changed[field]
+      : settle(latest[field], former[field], changed[field])
     return [field, value]
   })
   return Object.fromEntries(settled.filter(([, value]) => value !== undefined)) as Form
@@ -38,11 +40,11 @@ const areKnown = (list: unknown): list is Known[] =>
 const findIn = (list: Known[], one: Known) => list.find((other) => idOf(other) === idOf(one))
 const contentOf = (one: Known) => (typeof one === 'string' ? one : { ...one, id: null, key: null })
 
-function settle(now: unknown, before: unknown, mine: unknown): unknown {
-  if (isSame(mine, before)) return now
-  if (isSame(now, before) || !areKnown(now) || !areKnown(before) || !areKnown(mine)) return mine
+function settle(now: unknown, before: unknown, edited: unknown): unknown {
+  if (isSame(edited, before)) return now
+  if (isSame(now, before) || !areKnown(now) || !areKnown(before) || !areKnown(edited)) return edited
   const since = now.filter((one) => !findIn(before, one))
-  const own = mine.flatMap((one) => {
+  const own = edited.flatMap((one) => {
     // An earlier attempt may have stored the new item, although its response was lost.
     if (idOf(one) === null) return [since.find((other) => isSame(contentOf(other), contentOf(one))) ?? one]
     const latest = findIn(now, one)

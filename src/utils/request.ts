@@ -101,8 +101,8 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
  * `TransportFailure`.
  */
 export async function request<T = unknown>(options: RequestOptions): Promise<T> {
-  const mine = sessionNumber
-  const isCurrent = () => mine === sessionNumber
+  const currentSession = sessionNumber
+  const isCurrent = () => currentSession === sessionNumber
   const call = {
     url: addressOf(options),
     method: options.method ?? 'GET',

@@ -56,13 +56,13 @@ export function lookThrough({ today }: Account, owned: Owned[]): Equity[] {
   })
 }
 
-const kept = new WeakMap<Contents['weights'], { parts: Contents['weights']; percents: number[] }>()
+const cache = new WeakMap<Contents['weights'], { parts: Contents['weights']; percents: number[] }>()
 function byIndustry(weights: Contents['weights']) {
-  const known = kept.get(weights)
+  const known = cache.get(weights)
   if (known) return known
   const parts = [...weights].sort((one, other) => one.company.place - other.company.place)
   const sorted = { parts, percents: parts.map(({ weight }) => weight) }
-  kept.set(weights, sorted)
+  cache.set(weights, sorted)
   return sorted
 }
 

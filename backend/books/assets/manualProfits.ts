@@ -26,8 +26,8 @@ export function saveManualProfits(account: Account, id: string, body: Body): Par
   }
   for (const entry of entries) {
     if (!entry.told_profits) continue
-    const kept = Object.entries(entry.told_profits).filter(([name]) => !(name in profits))
-    book.saveEntry({ ...entry, told_profits: Object.fromEntries(kept) })
+    const others = Object.entries(entry.told_profits).filter(([name]) => !(name in profits))
+    book.saveEntry({ ...entry, told_profits: Object.fromEntries(others) })
   }
   return {
     ...(position !== undefined && { manual_holding_pnl_original: position }),

@@ -6,7 +6,7 @@ import { settlementCurrency } from '../display'
 
 /** The holdings whose trades can change cash, by the currency of the cash account. */
 export function linkCandidates({ book, get }: Account, keyword = ''): CashLinkCandidate[] {
-  const wanted = keyword.trim().toLowerCase()
+  const searchText = keyword.trim().toLowerCase()
   return book
     .holdings()
     .map((holding) => {
@@ -20,5 +20,5 @@ export function linkCandidates({ book, get }: Account, keyword = ''): CashLinkCa
         is_cash_like: instrument ? isMoneyMarketFund(instrument) : holding.type === 'cash',
       }
     })
-    .filter(({ name, code }) => `${name} ${code}`.toLowerCase().includes(wanted))
+    .filter(({ name, code }) => `${name} ${code}`.toLowerCase().includes(searchText))
 }

@@ -30,9 +30,9 @@ function draw(account: Account, chart: Drawn, { range, year }: { range: string; 
   const hierarchy = config?.hierarchy ?? []
   const known = listTagTypes(account)
   const isLayered = chart_type === 'sunburst' || chart_type === 'sankey' || chart_type === 'allocation_tree'
-  const wanted = isLayered ? hierarchy.map(({ tag_type_id }) => tag_type_id) : [chart.tag_type_id]
-  const types = wanted.flatMap((id) => known.find((type) => type.id === id) ?? [])
-  if (!types.length || types.length < wanted.length)
+  const tagTypeIds = isLayered ? hierarchy.map(({ tag_type_id }) => tag_type_id) : [chart.tag_type_id]
+  const types = tagTypeIds.flatMap((id) => known.find((type) => type.id === id) ?? [])
+  if (!types.length || types.length < tagTypeIds.length)
     return nothing('分组用的标签已被删除，请编辑图表重新选择')
 
   const currency = mainCurrency(account)

@@ -186,10 +186,10 @@ export function changeDividend(account: Account, id: string, body: Body): void {
   if (isUnlinked) removeEntry(account, transactionOf(dividend)!.id)
   if (body.sync_transaction !== true) return
   const entry = followNote(account, dividend, entered.note)
-  const kept = { due: isDueSame, received: isDueSame && isReceivedSame }
-  if (kept.received && isBookedSo(shown, body)) return
-  const changed = { ...(kept.received ? dividend : ofRecord(account, holding, entered)), entry }
-  writeTransaction(account, changed, body, kept)
+  const unchanged = { due: isDueSame, received: isDueSame && isReceivedSame }
+  if (unchanged.received && isBookedSo(shown, body)) return
+  const changed = { ...(unchanged.received ? dividend : ofRecord(account, holding, entered)), entry }
+  writeTransaction(account, changed, body, unchanged)
 }
 
 /** If the transaction's remark is the same as the dividend's note, updates both. */
@@ -227,8 +227,8 @@ function writeTransaction(
   const before = transactionOf(dividend)
   const mode = oneOf(body.dividend_type, ['cash', 'reinvest'], '分红方式')
   const due = before && keeps.due ? statedMoney(holding, before) : dividend.due
-  const isKept = before && keeps.received && before.sub_type === 'cash'
-  const received = isKept
+  const keepsEntry = before && keeps.received && before.sub_type === 'cash'
+  const received = keepsEntry
     ? { own: before.original_amount ?? 0, cny: before.amount ?? 0 }
     : record?.actual_amount
       ? receivedOf(account, dividend)

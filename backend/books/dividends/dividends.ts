@@ -18,7 +18,7 @@ export const assetOf = ({ holding }: HoldingDividend) => holding.system_asset_id
 
 /** All dividends, newest first. Those of the same asset in several portfolios are combined. */
 export function dividendEvents(account: Account, dividends = allDividends(account)): DividendEvent[] {
-  const toShare = shares(account)
+  const toSharePart = shares(account)
   let before: HoldingDividend | undefined
   let place = 0
   const groups = groupBy(dividends, (dividend) => {
@@ -29,7 +29,7 @@ export function dividendEvents(account: Account, dividends = allDividends(accoun
     return `${dividend.exDate} ${assetOf(dividend)} ${place || ''}`
   })
   return [...groups.values()]
-    .map((group) => eventOf(account, group, group.map(toShare)))
+    .map((group) => eventOf(account, group, group.map(toSharePart)))
     .sort(newestFirst(({ ex_date }) => ex_date))
 }
 

@@ -68,11 +68,11 @@ export function dividendAnalysis(account: Account): DividendAnalysis {
 
 /** All assets with dividends, the largest total first. */
 function ranking(account: Account, dividends: HoldingDividend[]): RankedDividends[] {
-  const toShare = rankedShares(account)
+  const toRankedShare = rankedShares(account)
   const assets = [...groupBy(dividends, assetOf).values()].map((group) => {
     const { book } = account
     const { holding } = group[0]!
-    const parts = [...groupBy(group, (dividend) => dividend.holding.id).values()].map(toShare)
+    const parts = [...groupBy(group, (dividend) => dividend.holding.id).values()].map(toRankedShare)
     const add = (key: keyof Earned) => sum(parts.map((part) => part[key]))
     const earned: Earned = {
       earned: add('earned'),

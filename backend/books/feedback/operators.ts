@@ -56,7 +56,7 @@ export function feedbackStats(context: Context): FeedbackAdminStats {
 
 export function operatorList(
   context: Context,
-  wanted: { type?: string; status?: string; last_reply_type?: string },
+  filter: { type?: string; status?: string; last_reply_type?: string },
 ): OperatorListItem[] {
   return everyThread(context)
     .map((thread) => ({
@@ -71,9 +71,9 @@ export function operatorList(
     }))
     .filter(
       (item) =>
-        (!wanted.type || item.type === wanted.type) &&
-        (!wanted.status || item.status === wanted.status) &&
-        (!wanted.last_reply_type || item.last_reply_type === wanted.last_reply_type),
+        (!filter.type || item.type === filter.type) &&
+        (!filter.status || item.status === filter.status) &&
+        (!filter.last_reply_type || item.last_reply_type === filter.last_reply_type),
     )
 }
 

@@ -31,8 +31,8 @@ export function beginImport(
  * The import of a file can't be continued later, so one that was started but not confirmed is reported as abandoned.
  */
 export function importRecord({ digest: _digest, ...record }: StoredImport): ImportRecord {
-  const isLeft = record.source === 'e_account' && record.status === 'parsing'
-  return isLeft ? { ...record, status: 'abandoned' } : record
+  const isAbandoned = record.source === 'e_account' && record.status === 'parsing'
+  return isAbandoned ? { ...record, status: 'abandoned' } : record
 }
 
 /** The user's existing holding of an asset: in the target portfolio, or else in another one. */

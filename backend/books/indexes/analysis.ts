@@ -28,7 +28,7 @@ interface Trades {
 }
 
 /** A cache by the holding's list of entries, which is replaced when one changes. */
-const kept = new WeakMap<object, Trades & { about: string }>()
+const cache = new WeakMap<object, Trades & { about: string }>()
 
 /** The purchases and sales of a holding up to today, oldest first. */
 function tradesOf(
@@ -40,7 +40,7 @@ function tradesOf(
 ): Trades {
   const entries = book.entries(holding.id)
   const about = JSON.stringify([index.code, today, currency, named])
-  const known = kept.get(entries)
+  const known = cache.get(entries)
   if (known?.about === about) return known
   const { asset_id, asset_name, code, portfolio_name } = named
   const found: Trades = { trades: [], moved: [] }
@@ -72,7 +72,7 @@ function tradesOf(
       hasFee ? { ...trade, ...amounts(own - (entry.original_fee ?? 0), cny - (entry.fee ?? 0)) } : trade,
     )
   }
-  kept.set(entries, { about, ...found })
+  cache.set(entries, { about, ...found })
   return found
 }
 

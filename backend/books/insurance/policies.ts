@@ -111,13 +111,18 @@ export function changePolicy(account: Account, id: string, body: Body): StoredPo
   const before = requirePolicy(account, id)
   const payments = paymentsOf(account, id)
   const premiums = payments.filter(isPremium).length
-  const given = premiums ? { ...body, paid_periods: before.paid_periods } : body
-  const { next_payment_date: wanted, ...changed } = readPolicy(account, { ...before, ...given }, before)
+  const allowed = premiums ? { ...body, paid_periods: before.paid_periods } : body
+  const { next_payment_date: wantedDueDate, ...changed } = readPolicy(
+    account,
+    { ...before, ...allowed },
+    before,
+  )
   const policy = { ...changed, next_payment_date: before.next_payment_date }
   refuseTooManyPeriods(policy, premiums || policy.paid_periods)
 
-  const isTyped = 'next_payment_date' in body && wanted !== policyRecord(account, before).next_payment_date
-  const due = isTyped ? wanted : dueDay(before, payments)
+  const isTyped =
+    'next_payment_date' in body && wantedDueDate !== policyRecord(account, before).next_payment_date
+  const due = isTyped ? wantedDueDate : dueDay(before, payments)
   // If the due date changes, the count of paid periods starts again from the new date.
   if (dueDay(policy, payments) !== due) {
     policy.next_payment_date = due

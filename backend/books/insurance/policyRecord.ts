@@ -40,7 +40,7 @@ export const policyRecord = (account: Account, policy: StoredPolicy): InsuranceP
   recordOf(policy, sourcesOf(account))
 
 function recordOf(policy: StoredPolicy, { today, payments, subjects, files }: Sources): InsurancePolicy {
-  const { worth, subject_ids, surrendered_on, create_time: _time, ...kept } = policy
+  const { worth, subject_ids, surrendered_on, create_time: _time, ...rest } = policy
   const own = payments.get(policy.id) ?? []
   const premiums = own.filter(isPremium)
   const is_expired = hasEnded(policy, today)
@@ -49,7 +49,7 @@ function recordOf(policy: StoredPolicy, { today, payments, subjects, files }: So
   const daysTo = (date: string | null) => (date ? daysBetween(today, date) : null)
   const days_to_expiry = surrendered_on ? null : daysTo(policy.coverage_end_date)
   return {
-    ...kept,
+    ...rest,
     ...plan,
     subjects: subject_ids.flatMap((id) => subjects.get(id) ?? []),
     cash_value: valueOf(worth) || null,

@@ -79,11 +79,11 @@ export function liabilityRecords(account: Account): Liability[] {
   const display = mainCurrency(account)
   const portfolio_id = listPortfolios(account)[0]?.id ?? ''
   return listDebts(account).map(({ liability, debt: { owed, settled } }) => {
-    const { create_time: _time, ...kept } = liability
-    const { original_currency } = kept
+    const { create_time: _time, ...rest } = liability
+    const { original_currency } = rest
     const cny = round(owed * exchangeRate(original_currency, today), 2)
     return {
-      ...kept,
+      ...rest,
       status: settled ? 'closed' : 'active',
       outstanding_amount: owed,
       cny_amount: cny,
@@ -107,11 +107,11 @@ export function movementRecords(account: Account, id: string): LiabilityTransact
         liability_id: _liability,
         principal: _principal,
         annual_rate: _rate,
-        ...kept
+        ...rest
       } = movement
       const payer = account.book.holding(account.book.entry(payment_id ?? '')?.asset_id ?? '')
       return {
-        ...kept,
+        ...rest,
         amount,
         interest_amount: interest,
         original_currency,

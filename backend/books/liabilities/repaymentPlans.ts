@@ -68,7 +68,7 @@ export function savePlan(account: Account, liabilityId: string, body: Body, befo
   if (plan_mode === 'fixed') checkInstalment(account, liability, monthly)
   const day = readNumber(body.day_of_month, '还款日') ?? 0
   if (!Number.isInteger(day) || day < 1 || day > 28) fail(422, '请选择还款日')
-  const wanted = {
+  const changed = {
     id: before?.id ?? account.newId(),
     liability_id: liability.id,
     status: before?.status ?? ('active' as const),
@@ -81,7 +81,7 @@ export function savePlan(account: Account, liabilityId: string, body: Body, befo
       : null,
     remark: readText(body.remark, '备注').trim(),
   }
-  const plan: StoredRepaymentPlan = { ...wanted, next_date: dueDate(account, wanted, before) }
+  const plan: StoredRepaymentPlan = { ...changed, next_date: dueDate(account, changed, before) }
   account.put('repayment_plans', plan.id, plan)
   return plan
 }

@@ -46,13 +46,13 @@ export function changeAnchor(account: Account, anchor: StoredAnchor, change: Cha
 export function setAnchor(
   account: Account,
   holding: Holding,
-  wanted: unknown,
+  side: unknown,
   change: Change,
-  before: StoredAnchor | null = anchorsOf(account, holding).find(({ direction }) => direction === wanted) ??
+  before: StoredAnchor | null = anchorsOf(account, holding).find(({ direction }) => direction === side) ??
     null,
 ): StoredAnchor {
   if (!pricedInstrument(holding)) fail(422, '自定义资产与货币基金不支持价格锚点')
-  const direction = oneOf(wanted, ['buy', 'sell'], '方向')
+  const direction = oneOf(side, ['buy', 'sell'], '方向')
   if (before) return changeAnchor(account, before, change)
   const { anchor_price } = change
   if (!anchor_price) fail(422, '请输入锚点价格')

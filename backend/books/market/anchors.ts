@@ -27,9 +27,9 @@ export function anchorRecord(account: Account, anchor: StoredAnchor): PriceAncho
   const instrument = findInstrument(holding.system_asset_id)!
   const quote = newestPrice(instrument, account.today)
   const reached = reachedOn(anchor, instrument, account.today)
-  const { armed_on: _armed, ...kept } = anchor
+  const { armed_on: _armed, ...rest } = anchor
   return {
-    ...kept,
+    ...rest,
     status: reached ? 'triggered' : 'active',
     triggered_at: reached ?? null,
     current_price: quote.price,

@@ -21,8 +21,8 @@ const month = 31
 const freshDays = 3
 
 /** Creates a notification. Put the names of the user's data in 「」, so that the app can hide them. */
-export function sendNotification(account: Account, news: NotificationDraft): void {
-  const { date, type = 'normal', page, params, about, title, content } = news
+export function sendNotification(account: Account, draft: NotificationDraft): void {
+  const { date, type = 'normal', page, params, about, title, content } = draft
   const { today } = account
   const isLongPast = date < shiftDays(today, -month)
   const pile = about !== undefined && isLongPast ? addToDigest(account, about, date) : undefined

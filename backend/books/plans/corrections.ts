@@ -24,14 +24,14 @@ export const statusOf = (account: Account, execution: StoredExecution) =>
     : execution.status
 
 function executionRecord(account: Account, execution: StoredExecution): RecurringRecord {
-  const { remark: _remark, linked_asset_id: _linked, booked: _booked, ...kept } = execution
+  const { remark: _remark, linked_asset_id: _linked, booked: _booked, ...rest } = execution
   const status = statusOf(account, execution)
   const trade = tradeOf(account, execution)
   const holding = requireHolding(account, execution.asset_id)
   const amount = trade?.original_amount ?? execution.amount
   const currency = holding.original_currency
   return {
-    ...kept,
+    ...rest,
     status,
     date: trade?.date ?? execution.scheduled_date,
     amount,
@@ -57,14 +57,14 @@ const confirmedRate = (account: Account, execution: StoredExecution): number =>
   exchangeRate(requireHolding(account, execution.asset_id).original_currency, account.today)
 
 /** Newest first. */
-export function executionPage(account: Account, wanted: Record<string, unknown>): RecurringRecordPage {
-  const { status = 'all', type = 'all', portfolio_id, skip, limit } = wanted
+export function executionPage(account: Account, params: Record<string, unknown>): RecurringRecordPage {
+  const { status = 'all', type = 'all', portfolio_id, skip, limit } = params
   const matches = (execution: StoredExecution) =>
     (status === 'all' || statusOf(account, execution) === status) &&
     (type === 'all' || execution.type === type) &&
     (!portfolio_id || account.book.holding(execution.asset_id)?.portfolio_id === portfolio_id) &&
     (['plan_id', 'transaction_id', 'asset_id'] as const).every(
-      (key) => !wanted[key] || execution[key] === wanted[key],
+      (key) => !params[key] || execution[key] === params[key],
     )
   const found = account
     .list('plan_executions')

@@ -58,9 +58,9 @@ export function portfolioRecord(
   const totals = totalsOf(book, holdings, currency, today)
   const age = account.clock.now().getTime() - Date.parse(portfolio.create_time)
   const second = main === currency ? null : main
-  const { tags: chosen, settings: _settings, xirr_enabled: _xirr, sort_order: _order, ...kept } = portfolio
+  const { tags: chosen, settings: _settings, xirr_enabled: _xirr, sort_order: _order, ...rest } = portfolio
   return {
-    ...kept,
+    ...rest,
     ...goalFields(account, portfolio, holdings),
     tags_detail: chosenTags(tags, chosen),
     is_cleared:

@@ -32,11 +32,11 @@ export function unmaintainedAssets(account: Account, metric?: string): Unmaintai
       cum_pnl: isMissing(cumulativeStatus),
     }
   })
-  const wanted = considered.filter(({ cost_price, cum_pnl }) =>
+  const unmaintained = considered.filter(({ cost_price, cum_pnl }) =>
     metric === 'cost_price' ? cost_price : metric === 'cum_pnl' ? cum_pnl : cost_price || cum_pnl,
   )
   return {
-    items: wanted.map(({ item }) => item),
+    items: unmaintained.map(({ item }) => item),
     // A closed position has a cumulative profit, but no cost.
     total: considered.filter(({ isHeld }) => isHeld || metric !== 'cost_price').length,
     cost_unmaintained_count: considered.filter(({ cost_price }) => cost_price).length,

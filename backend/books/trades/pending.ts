@@ -22,9 +22,9 @@ export function publishedNetValue(account: Account, holding: Holding, date: stri
 export function pendingRecord(account: Account, pending: StoredPending): PendingTransaction {
   const holding = requireHolding(account, pending.asset_id)
   const published = publishedNetValue(account, holding, pending.nav_date)
-  const { price, ...kept } = pending
+  const { price, ...rest } = pending
   return {
-    ...kept,
+    ...rest,
     asset_name: account.book.nameOf(holding),
     asset_code: findInstrument(holding.system_asset_id)?.code ?? '',
     asset_type: holding.type,

@@ -11,13 +11,13 @@ export function pendingRecords(account: Account, portfolioId = ''): PendingTrans
   return account
     .list('pending_records')
     .toSorted(newestFirst(({ completed_time }) => completed_time))
-    .flatMap(({ asset_id, ...kept }): PendingTransactionRecord[] => {
+    .flatMap(({ asset_id, ...rest }): PendingTransactionRecord[] => {
       const holding = book.holding(asset_id)
       if (!holding || (portfolioId && holding.portfolio_id !== portfolioId)) return []
-      const entry = book.entry(kept.transaction_id)
+      const entry = book.entry(rest.transaction_id)
       return [
         {
-          ...kept,
+          ...rest,
           status: entry ? 'completed' : 'revoked',
           transaction_id: entry?.id ?? null,
           asset_name: book.nameOf(holding),

@@ -23,10 +23,10 @@ export function transactionRecord(stored: Entry, sources: RecordSources): Transa
     dividend_id: _dividend,
     paid_into: _paid,
     told_profits: _told,
-    ...kept
+    ...rest
   } = entry
   return {
-    ...kept,
+    ...rest,
     date: `${entry.date}T00:00:00`,
     amount: round(entry.amount ?? 0, 2),
     original_amount: round(entry.original_amount ?? 0, 2),

@@ -26,7 +26,7 @@ import { usePriceOfDay, useTradeDates } from './useTradeDay'
  * or else a calculated or loaded value. The two are stored separately, so that a late response never overwrites the
  * user's input.
  */
-export function useTrade(given: {
+export function useTrade(options: {
   /** Undefined until loaded. A new asset has no id yet: its prices are looked up by its catalogue code. */
   asset: () => Partial<Asset> | undefined
   type?: TransactionType
@@ -39,17 +39,17 @@ export function useTrade(given: {
   /** False for types that are recorded without a price. */
   needsPrice?: (type: TransactionType) => boolean
 }) {
-  const { orderDay } = given
-  const asset = computed(() => given.asset() ?? {})
-  const type = shallowRef<TransactionType>(given.type ?? 'buy')
+  const { orderDay } = options
+  const asset = computed(() => options.asset() ?? {})
+  const type = shallowRef<TransactionType>(options.type ?? 'buy')
   const today = computed(getTodayString)
-  const typed: TypedTrade = reactive({ ...nothingTyped(), date: given.day, ...given.stored })
+  const typed: TypedTrade = reactive({ ...nothingTyped(), date: options.day, ...options.stored })
 
   // Day and price
 
-  const traded = () => (orderDay ? undefined : given.asset())
+  const traded = () => (orderDay ? undefined : options.asset())
   const dates = useTradeDates({
-    asset: () => (given.stored ? undefined : traded()),
+    asset: () => (options.stored ? undefined : traded()),
     type: type.value,
     today: () => today.value,
   })
@@ -64,7 +64,7 @@ export function useTrade(given: {
   const keepDay = () => void (typed.date ??= date.value || undefined)
 
   const priceOfDay = usePriceOfDay(
-    () => (given.needsPrice?.(type.value) === false ? undefined : traded()),
+    () => (options.needsPrice?.(type.value) === false ? undefined : traded()),
     () => date.value,
   )
   /**

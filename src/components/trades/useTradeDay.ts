@@ -48,7 +48,7 @@ const fetchPrice = ({ id = '', date, instrument }: PriceParams, display: CallOpt
     : call(getPriceOn, { id, date }, display)
 
 /** The suggested date for a transaction, and likely alternatives. */
-export function useTradeDates(given: {
+export function useTradeDates(options: {
   /** Undefined if no date is needed. */
   asset: () => Partial<Asset> | undefined
   type: string
@@ -57,9 +57,9 @@ export function useTradeDates(given: {
   const dates = useQuery(
     fetchDates,
     () => {
-      const asset = given.asset()
+      const asset = options.asset()
       return (
-        asset && { id: asset.id, instrument: instrumentOf(asset), type: given.type, today: given.today() }
+        asset && { id: asset.id, instrument: instrumentOf(asset), type: options.type, today: options.today() }
       )
     },
     { name: 'trade dates', staleTime, about: checkTradingDay },
@@ -69,10 +69,10 @@ export function useTradeDates(given: {
       const proposed = dates.data.value?.proposed ?? ''
       // The suggested date isn't before the holding's opening or last calibration, which already includes earlier
       // transactions.
-      const since = given.asset()?.position_anchor_price_date?.slice(0, 10) ?? ''
+      const since = options.asset()?.position_anchor_price_date?.slice(0, 10) ?? ''
       return proposed && since > proposed ? since : proposed
     }),
-    chips: computed(() => (dates.data.value ? navDateChips(dates.data.value.recent, given.today()) : [])),
+    chips: computed(() => (dates.data.value ? navDateChips(dates.data.value.recent, options.today()) : [])),
     settled: dates.settled,
   }
 }

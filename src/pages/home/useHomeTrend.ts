@@ -27,10 +27,10 @@ export function useHomeTrend() {
     persister: devicePersister<Params, HomeTrendData>('home trend'),
   })
 
-  function selectRange(wanted: TimeRange) {
-    range.value = wanted
+  function selectRange(chosen: TimeRange) {
+    range.value = chosen
     try {
-      storage.set('home_trend_time_range', wanted)
+      storage.set('home_trend_time_range', chosen)
     } catch (error) {
       console.warn('[Home] 保存趋势图区间失败:', error)
     }

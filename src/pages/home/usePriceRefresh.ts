@@ -22,8 +22,8 @@ export function usePriceRefresh() {
   async function refresh(): Promise<void> {
     if (isRunning.value) return
     if (!user.isLoggedIn) return showToast({ title: '演示模式无需刷新' })
-    const left = pause - (Date.now() - endedAt)
-    if (left > 0) return showToast({ title: `刷新太频繁，请${Math.ceil(left / 1000)}秒后再试` })
+    const remaining = pause - (Date.now() - endedAt)
+    if (remaining > 0) return showToast({ title: `刷新太频繁，请${Math.ceil(remaining / 1000)}秒后再试` })
     isRunning.value = true
     const message = await fetchPrices()
     if (message) showToast({ title: message, duration: 2000 })

@@ -9,8 +9,10 @@ export interface WeighedShare {
 
 /** Searches by a part of the code or the name. */
 export function findConstituents(shares: WeighedShare[], keyword: string): WeighedShare[] {
-  const wanted = keyword.trim().toLowerCase()
-  return shares.filter(({ code, name }) => [code, name].some((text) => text.toLowerCase().includes(wanted)))
+  const searchText = keyword.trim().toLowerCase()
+  return shares.filter(({ code, name }) =>
+    [code, name].some((text) => text.toLowerCase().includes(searchText)),
+  )
 }
 
 /** The user's investment in a fund's largest holding; undefined if the user doesn't hold the fund. */

@@ -252,10 +252,10 @@ export function anchorSection(item: Asset, anchors: PriceAnchor[]): DrawerRow[] 
 
 /** The time until a date, e.g. "还有 1 个月 15 天"; empty for an invalid date. */
 export function countdownText(date: string | null | undefined, today: string): string {
-  const left = daysBetween(today, date ?? '')
-  if (Number.isNaN(left)) return ''
-  if (left === 0) return '今天到期'
-  const rest = Math.abs(left)
+  const remainingDays = daysBetween(today, date ?? '')
+  if (Number.isNaN(remainingDays)) return ''
+  if (remainingDays === 0) return '今天到期'
+  const rest = Math.abs(remainingDays)
   const years = Math.floor(rest / 365)
   const months = Math.floor((rest - 365 * years) / 30)
   const days = rest - 365 * years - 30 * months
@@ -264,7 +264,7 @@ export function countdownText(date: string | null | undefined, today: string): s
     months > 0 && `${months} 个月`,
     (rest < 30 || (years === 0 && days > 0)) && `${days} 天`,
   ]
-  return [left < 0 ? '已过' : '还有', ...parts.filter(Boolean)].join(' ')
+  return [remainingDays < 0 ? '已过' : '还有', ...parts.filter(Boolean)].join(' ')
 }
 
 function worthRow(item: Asset): DrawerRow {

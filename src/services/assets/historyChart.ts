@@ -180,7 +180,7 @@ function tradeMarks(found: TradeMarker[], values: (number | null)[], isDark: boo
 }
 
 export function marketValueChart(
-  given: {
+  source: {
     asset: Asset
     series: HistoryDay[]
     trades: Trade[]
@@ -190,19 +190,19 @@ export function marketValueChart(
   },
   { isDark, mask }: ChartLook,
 ): DrawnChart | undefined {
-  const { asset, series, trades, lines, marks } = given
+  const { asset, series, trades, lines, marks } = source
   const isConnect = asset.is_hk_connect === true
   const valueOf = (day: HistoryDay) => marketValueOf(day, isConnect)
   const end = closingDays(asset, series).held
-  const rows = rowsWith(filterByRange(series, given.range, end), valueOf)
+  const rows = rowsWith(filterByRange(series, source.range, end), valueOf)
   if (!rows.length) return undefined
   const connectNulls = rows.every(isHeld)
   const line = { smooth: false, symbol: 'none', ...longLine(rows.length) }
   const values = rows.map((day) => cents(valueOf(day)))
-  const wanted = buildTradeMarkers({ rows, txs: trades, valueOf }).filter(({ kind }) =>
+  const markers = buildTradeMarkers({ rows, txs: trades, valueOf }).filter(({ kind }) =>
     kind === 'dividend' ? marks.mvDividend : marks.mvTrade,
   )
-  const markPoint = tradeMarks(wanted, values, isDark)
+  const markPoint = tradeMarks(markers, values, isDark)
   const shown: AxisSeries[] = [
     { ...line, ...mainLine, name: '持仓市值', connectNulls, data: values, markPoint },
   ]
@@ -254,14 +254,14 @@ export interface Extreme {
 }
 
 export function profitTrend(
-  given: { asset: Asset; series: HistoryDay[]; isPending: boolean; metric: ProfitMetric; range: TimeRange },
+  source: { asset: Asset; series: HistoryDay[]; isPending: boolean; metric: ProfitMetric; range: TimeRange },
   { isDark, mask }: ChartLook,
 ): { state: TrendState; extremes: Extreme[]; chart?: DrawnChart } {
-  const { asset, series, metric } = given
+  const { asset, series, metric } = source
   const field = `${metric}_pnl${asset.is_hk_connect ? '' : '_original'}` as const
   const valueOf = (day: HistoryDay) => readFigure(day[field])
   // For a closed position, includes the day of the final sale.
-  const rows = rowsWith(filterByRange(series, given.range, closingDays(asset, series).sold), valueOf)
+  const rows = rowsWith(filterByRange(series, source.range, closingDays(asset, series).sold), valueOf)
   const symbol = getCurrencySymbol(getAssetDisplayCurrency(asset))
   const known = rows.flatMap((day) => {
     const value = valueOf(day)
@@ -273,7 +273,7 @@ export function profitTrend(
     tone: signClass(round(value, 2)),
   }))
   const isOn = metric === 'cumulative' ? asset.enable_cumulative_pnl : asset.enable_cost_pnl
-  if (given.isPending) return { state: 'pending', extremes }
+  if (source.isPending) return { state: 'pending', extremes }
   if (!isOn) return { state: 'disabled', extremes }
   if (!rows.length) {
     const isAnywhere = series.some((day) => valueOf(day) !== undefined)

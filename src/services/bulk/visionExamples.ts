@@ -82,9 +82,9 @@ const staleTime = 6 * 60 * 60_000
 
 /** The published examples, or else those in the app. Never rejects, and times out quickly. */
 export async function loadVisionExamples(): Promise<VisionExample[]> {
-  const kept = storage.get('vision_examples_manifest_v1')
-  if (kept?.items?.length && kept.at && Date.now() - kept.at <= staleTime)
-    return kept.items as VisionExample[]
+  const stored = storage.get('vision_examples_manifest_v1')
+  if (stored?.items?.length && stored.at && Date.now() - stored.at <= staleTime)
+    return stored.items as VisionExample[]
   try {
     const items = readExamples(await readPublicFile(`${folder}/manifest.json`))
     if (items.length) {

@@ -71,13 +71,13 @@ export function entryRow(entry: CashEntry, mask: Mask, today: string): CashEntry
 /** Explains how deleting the entry changes the balance. */
 export function deletionText(entry: CashEntry, balance: number): string {
   const money = (amount: number) => getCurrencySymbol(entry.currency) + formatAmount(amount)
-  const left = round(entry.direction === 'in' ? balance - entry.amount : balance + entry.amount, 2)
+  const remaining = round(entry.direction === 'in' ? balance - entry.amount : balance + entry.amount, 2)
   return [
     `删除这笔${kindOf(entry)[0]} ${money(entry.amount)}？`,
     '',
-    `删除后该账户余额将变为 ${money(left)}。`,
+    `删除后该账户余额将变为 ${money(remaining)}。`,
     '此操作不可恢复。',
-    ...(left < 0 ? ['（余额会变成负数）'] : []),
+    ...(remaining < 0 ? ['（余额会变成负数）'] : []),
   ].join('\n')
 }
 
@@ -125,10 +125,10 @@ export const filterQuery = ({ types, portfolio, assets }: CashFilter): CashEntry
 
 /** Searches holdings by name or code, and groups them by portfolio. Those without one come last. */
 export function candidateGroups(candidates: CashLinkCandidate[], search: string) {
-  const wanted = search.trim().toLowerCase()
+  const searchText = search.trim().toLowerCase()
   const groups = new Map<string, CashLinkCandidate[]>()
   for (const one of candidates) {
-    if (!`${one.name} ${one.code}`.toLowerCase().includes(wanted)) continue
+    if (!`${one.name} ${one.code}`.toLowerCase().includes(searchText)) continue
     const group = one.portfolio_name || '未分组'
     groups.set(group, [...(groups.get(group) ?? []), one])
   }

@@ -143,9 +143,9 @@ export const isFormComplete = (form: ChartForm) => isScopeComplete(form.scope) &
 
 /** The request to send, without gaps between the levels. The first level is also sent as the chart's grouping. */
 export function toDraft(form: ChartForm, name: string): ChartDraft | undefined {
-  const { scenario, chart_type, target_type, levels: _levels, ...kept } = form
+  const { scenario, chart_type, target_type, levels: _levels, ...rest } = form
   if (!scenario || !chart_type || !target_type) return undefined
-  const draft: ChartDraft = { ...kept, name, scenario, chart_type, target_type, time_range: '3m' }
+  const draft: ChartDraft = { ...rest, name, scenario, chart_type, target_type, time_range: '3m' }
   if (!levelsOf(chart_type)) return draft
   const hierarchy = shownLevels(form)
     .filter(({ tag_type_id }) => tag_type_id)

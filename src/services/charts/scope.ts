@@ -48,8 +48,8 @@ export function scopeProblem(scope: AssetScope): string {
 }
 
 /** Reads a stored scope: an object or its JSON text. Old charts have no mode. */
-export function readScope(kept: unknown): AssetScope {
-  const { mode, portfolioIds, filters, isAll } = (parse(kept) ?? {}) as Partial<AssetScope> & {
+export function readScope(stored: unknown): AssetScope {
+  const { mode, portfolioIds, filters, isAll } = (parse(stored) ?? {}) as Partial<AssetScope> & {
     isAll?: boolean
   }
   const ids = Array.isArray(portfolioIds) ? portfolioIds : []
@@ -60,10 +60,10 @@ export function readScope(kept: unknown): AssetScope {
   return isAll || !ids.length ? everything : { mode: 'include', portfolioIds: ids }
 }
 
-function parse(kept: unknown): unknown {
-  if (typeof kept !== 'string') return kept
+function parse(stored: unknown): unknown {
+  if (typeof stored !== 'string') return stored
   try {
-    return JSON.parse(kept)
+    return JSON.parse(stored)
   } catch (error) {
     console.warn('Failed to parse chart scope', error)
     return undefined

@@ -34,9 +34,9 @@ export function targetRows(tree: ChartNode[], targets: Record<string, number>): 
 
 /** The visible rows: those in expanded groups, or those that match the search. */
 export function shownRows(rows: TargetRow[], open: ReadonlySet<string>, search: string): TargetRow[] {
-  const wanted = search.trim().toLowerCase()
-  if (!wanted) return rows.filter(({ above }) => above.every((key) => open.has(key)))
-  const found = rows.filter(({ isGroup, name }) => !isGroup && name.toLowerCase().includes(wanted))
+  const searchText = search.trim().toLowerCase()
+  if (!searchText) return rows.filter(({ above }) => above.every((key) => open.has(key)))
+  const found = rows.filter(({ isGroup, name }) => !isGroup && name.toLowerCase().includes(searchText))
   const around = new Set(found.flatMap(({ above }) => above))
   return rows.filter((row) => found.includes(row) || (row.isGroup && around.has(row.key)))
 }

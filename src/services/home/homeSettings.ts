@@ -59,7 +59,7 @@ type Choices = Record<string, unknown>
 /** Changes on this device that the backend hasn't stored yet. */
 export const unsentHomeSettings = (user: User) => choicesIn(storage.get('home_settings_unsent', user))
 const formerHomeSettings = (user: User) => choicesIn(storage.get('home_settings_before', user))
-const choicesIn = (kept: unknown): Choices => (isGroup(kept) ? { ...kept } : {})
+const choicesIn = (stored: unknown): Choices => (isGroup(stored) ? { ...stored } : {})
 
 /** Applies the user's change at once, and marks it for sending. */
 export function changeHomeSetting(key: HomeSettingKey, value: unknown, user: User): void {
@@ -76,19 +76,19 @@ export function changeHomeSetting(key: HomeSettingKey, value: unknown, user: Use
 export function settleHomeSettings(unsent: Choices, server: Choices, user: User): Choices {
   const before = formerHomeSettings(user)
   return Object.fromEntries(
-    Object.entries(unsent).map(([key, mine]) => [key, settle(key, server[key], before[key], mine)]),
+    Object.entries(unsent).map(([key, changed]) => [key, settle(key, server[key], before[key], changed)]),
   )
 }
 
-function settle(key: string, now: unknown, before: unknown, mine: unknown): unknown {
+function settle(key: string, now: unknown, before: unknown, changed: unknown): unknown {
   if (key === homeSettingKeys.pinnedCharts) {
-    const [latest, former, wanted] = [now, before, mine].map((pinned) => ({ ids: pinnedIds(pinned) }))
+    const [latest, former, wanted] = [now, before, changed].map((pinned) => ({ ids: pinnedIds(pinned) }))
     return asPinned(mergeEdits(latest!, former!, wanted!).ids)
   }
-  if (Array.isArray(mine)) return mergeEdits({ list: now }, { list: before }, { list: mine }).list
-  if (!isGroup(mine)) return mine
+  if (Array.isArray(changed)) return mergeEdits({ list: now }, { list: before }, { list: changed }).list
+  if (!isGroup(changed)) return changed
   const atFirst = key === homeSettingKeys.moduleVisibility ? defaultHomeModuleVisibility : {}
-  return mergeEdits(isGroup(now) ? now : {}, { ...atFirst, ...(isGroup(before) && before) }, mine)
+  return mergeEdits(isGroup(now) ? now : {}, { ...atFirst, ...(isGroup(before) && before) }, changed)
 }
 const isGroup = (value: unknown): value is Choices => typeof value === 'object' && value !== null
 

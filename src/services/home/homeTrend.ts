@@ -230,6 +230,6 @@ export function goalProgress(
 
 /** The line about the goal in the tooltip. */
 export function goalDistance(goal: number, value: number, prefix: string): string {
-  const left = Math.round(goal - Math.round(value))
-  return left > 0 ? `距离目标: ${prefix}${formatAmount(left, 0)}` : '🎉 已达成目标!'
+  const remaining = Math.round(goal - Math.round(value))
+  return remaining > 0 ? `距离目标: ${prefix}${formatAmount(remaining, 0)}` : '🎉 已达成目标!'
 }

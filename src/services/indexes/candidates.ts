@@ -18,7 +18,8 @@ const boundName = ({ bound_index_name, bound_index_code }: IndexCandidate) =>
 export function candidateGroups(candidates: IndexCandidate[], query: string) {
   const isFound = matching(query)
   const found = candidates.filter(({ asset_name, code }) => isFound(asset_name, code))
-  const group = (wanted: IndexCandidate['status']) => found.filter(({ status }) => status === wanted)
+  const group = (groupStatus: IndexCandidate['status']) =>
+    found.filter(({ status }) => status === groupStatus)
   return {
     isEmpty: !found.length,
     included: group('included'),

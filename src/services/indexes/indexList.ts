@@ -115,9 +115,9 @@ export function sectionsOf(
 
 /** Returns a function that tells whether any of several texts contains the search term. */
 export function matching(query: string) {
-  const wanted = query.trim().toLowerCase()
+  const searchText = query.trim().toLowerCase()
   return (...texts: (string | null | undefined)[]) =>
-    texts.some((text) => (text ?? '').toLowerCase().includes(wanted))
+    texts.some((text) => (text ?? '').toLowerCase().includes(searchText))
 }
 
 /** The details that distinguish an index in the search results. */

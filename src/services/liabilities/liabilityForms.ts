@@ -58,10 +58,10 @@ export function correctionProblem({
   owed,
 }: CorrectionForm): Problem<keyof CorrectionForm> | undefined {
   const borrowed = readNumber(principal) ?? -1
-  const left = readNumber(owed) ?? -1
+  const outstanding = readNumber(owed) ?? -1
   if (borrowed < 0) return { field: 'principal', text: '请输入有效的贷款本金金额' }
-  if (left < 0) return { field: 'owed', text: '请输入有效的剩余应还金额' }
-  if (left > borrowed) return { field: 'owed', text: '剩余应还不能大于贷款本金' }
+  if (outstanding < 0) return { field: 'owed', text: '请输入有效的剩余应还金额' }
+  if (outstanding > borrowed) return { field: 'owed', text: '剩余应还不能大于贷款本金' }
   return undefined
 }
 

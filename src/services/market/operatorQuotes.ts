@@ -23,11 +23,11 @@ export function compareQuoteChange(one: DailyQuoteHolding, other: DailyQuoteHold
   const sign = order === 'asc' ? -1 : 1
   const turns = quoteDirection(other) - quoteDirection(one)
   if (turns) return turns * sign
-  const mine = one.change_pct ?? undefined
-  const theirs = other.change_pct ?? undefined
-  if (mine === undefined || theirs === undefined)
-    return Number(mine === undefined) - Number(theirs === undefined)
-  return (theirs - mine) * sign
+  const firstChange = one.change_pct ?? undefined
+  const secondChange = other.change_pct ?? undefined
+  if (firstChange === undefined || secondChange === undefined)
+    return Number(firstChange === undefined) - Number(secondChange === undefined)
+  return (secondChange - firstChange) * sign
 }
 
 const typeNames: Record<string, string> = { stock: '股票', fund: '基金', gold: '黄金', bond_cb: '可转债' }

@@ -23,11 +23,11 @@ export function groupChoices(tasks: AdminTask[]): { value: string; label: string
 }
 
 export function matchingTasks(tasks: AdminTask[], keyword: string, group: string): AdminTask[] {
-  const wanted = keyword.trim().toLowerCase()
+  const searchText = keyword.trim().toLowerCase()
   return tasks.filter((task) => {
     const { display_name, name, description, category } = task
     const text = [display_name, name, description, task.group, category].map((part) => part ?? '').join(' ')
-    return (!group || groupOf(task) === group) && text.toLowerCase().includes(wanted)
+    return (!group || groupOf(task) === group) && text.toLowerCase().includes(searchText)
   })
 }
 

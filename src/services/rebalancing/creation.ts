@@ -33,9 +33,9 @@ export const rebalanceCreateState = {
 }
 
 export function uniquePlanName(base: string, names: string[]): string {
-  const wanted = base.trim() || '我的方案'
-  const numbered = Array.from({ length: 98 }, (_, place) => `${wanted} ${place + 2}`)
-  return [wanted, ...numbered].find((name) => !names.includes(name)) ?? wanted
+  const baseName = base.trim() || '我的方案'
+  const numbered = Array.from({ length: 98 }, (_, place) => `${baseName} ${place + 2}`)
+  return [baseName, ...numbered].find((name) => !names.includes(name)) ?? baseName
 }
 
 /** A list or its JSON text. Any other text is a single scope. */

@@ -19,8 +19,8 @@ const allNodes = (tree: PlanNode[]): PlanNode[] =>
   tree.flatMap((node) => [node, ...allNodes(node.children ?? [])])
 
 /** The category with this path. */
-export const nodeAt = ({ tree }: Pick<RebalancePlan, 'tree'>, wanted: string): PlanNode | undefined =>
-  allNodes(tree).find(({ path }) => path === wanted)
+export const nodeAt = ({ tree }: Pick<RebalancePlan, 'tree'>, nodePath: string): PlanNode | undefined =>
+  allNodes(tree).find(({ path }) => path === nodePath)
 
 /** All amounts of a plan have one currency: the user's, or CNY if one couldn't be converted. */
 export interface PlanMoney {
@@ -101,8 +101,8 @@ export const planOrders = [
 ] as const
 export type PlanOrder = (typeof planOrders)[number]['value']
 
-export const readPlanOrder = (kept: unknown): PlanOrder =>
-  planOrders.find(({ value }) => value === kept)?.value ?? 'order'
+export const readPlanOrder = (stored: unknown): PlanOrder =>
+  planOrders.find(({ value }) => value === stored)?.value ?? 'order'
 
 /** Sorts every level. */
 export function sortPlan(tree: PlanNode[], order: PlanOrder): PlanNode[] {

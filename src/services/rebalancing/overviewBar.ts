@@ -93,20 +93,20 @@ export function overviewLevel(level: PlanNode[]): OverviewLevel {
   const colors = colorIndexes(nodes)
   const sum = (shares: number[]) => shares.reduce((total, share) => total + share, 0)
   const held = sum(nodes.map(({ ratio }) => ratio || 0))
-  const wanted = sum(nodes.map(({ target_ratio }) => target_ratio ?? 0))
-  const scale = Math.max(held, wanted)
+  const targetTotal = sum(nodes.map(({ target_ratio }) => target_ratio ?? 0))
+  const scale = Math.max(held, targetTotal)
   if (scale <= 0) return { targets: [], actual: [] }
   const blocks = (shareOf: (node: PlanNode) => number | null | undefined) =>
     nodes.flatMap((node, place): NodeBlock[] => {
       const share = shareOf(node) ?? 0
       return share > 0 ? [{ ...block(nameOf(node), share, scale), node, colorIndex: colors[place]! }] : []
     })
-  const left = held - wanted
-  const isLeft = left >= 0.1 && nodes.some((node) => !hasTarget(node))
+  const remaining = held - targetTotal
+  const hasRemaining = remaining >= 0.1 && nodes.some((node) => !hasTarget(node))
   return {
     targets: blocks(({ target_ratio }) => target_ratio),
     actual: blocks(({ ratio }) => ratio),
-    untargeted: isLeft ? block('未设目标', left, scale) : undefined,
+    untargeted: hasRemaining ? block('未设目标', remaining, scale) : undefined,
   }
 }
 

@@ -7,13 +7,13 @@ const plain = (text: string | null | undefined) => (text ?? '').trim().toLowerCa
 
 /** Searches by name or code, but not by the user's own names. */
 export function searchGroups(groups: AssetGroup<SimpleAsset>[], keyword: string): AssetGroup<SimpleAsset>[] {
-  const wanted = plain(keyword)
-  if (!wanted) return groups
+  const searchText = plain(keyword)
+  if (!searchText) return groups
   return groups
     .map((group) => ({
       ...group,
       assets: group.assets.filter(
-        ({ name, code }) => plain(name).includes(wanted) || plain(code).includes(wanted),
+        ({ name, code }) => plain(name).includes(searchText) || plain(code).includes(searchText),
       ),
     }))
     .filter((group) => group.assets.length > 0)

@@ -49,8 +49,8 @@ export function useBackfillRows(assetId: string) {
   }
 
   /** Removes rows, and batches without rows. At least one empty row remains. */
-  function keep(isKept: (row: BackfillRow) => boolean) {
-    rows.value = rows.value.filter(isKept)
+  function keep(shouldKeep: (row: BackfillRow) => boolean) {
+    rows.value = rows.value.filter(shouldKeep)
     batches.value = batches.value.filter(({ id }) => rowsOf(id).length)
     if (!rows.value.length) rows.value = [newRow()]
   }
@@ -134,10 +134,10 @@ function useKeptRows(
   batches: Ref<BackfillBatch[]>,
 ) {
   const { userInfo } = useUserStore()
-  const kept = storage.get(key, userInfo)
-  if (Array.isArray(kept?.rows) && kept.rows.length) {
-    rows.value = kept.rows as BackfillRow[]
-    batches.value = kept.batches as BackfillBatch[]
+  const stored = storage.get(key, userInfo)
+  if (Array.isArray(stored?.rows) && stored.rows.length) {
+    rows.value = stored.rows as BackfillRow[]
+    batches.value = stored.batches as BackfillBatch[]
     showInfo('已恢复上次没有保存的记录')
   }
   const note = () => {

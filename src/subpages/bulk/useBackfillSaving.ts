@@ -137,9 +137,9 @@ export function useBackfillSaving(
     if (!stored) return
     const count = stored.answer?.created ?? sent.length
     if (!count) return showInfo('提交失败，请重试')
-    const left = wrong.length ? `\n\n${rowNames(wrong)}还不完整，留在了页面上。` : ''
-    if (count === 1 && !left) showSuccess('添加成功')
-    else void explain('提交结果', `已添加 ${count} 笔。${left}`)
+    const incompleteNote = wrong.length ? `\n\n${rowNames(wrong)}还不完整，留在了页面上。` : ''
+    if (count === 1 && !incompleteNote) showSuccess('添加成功')
+    else void explain('提交结果', `已添加 ${count} 笔。${incompleteNote}`)
   }
 
   function tellClashes(clashes: { row: BackfillRow; direction: string; tx_date: string }[]) {

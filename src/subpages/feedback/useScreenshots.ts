@@ -27,9 +27,9 @@ export function useScreenshots() {
     const flight = new Promise<void>((resolve) => (land = resolve))
     try {
       const onChosen = () => void flights.add(flight)
-      const { tempFilePaths, left } = await chooseAlbumImages(most - pictures.value.length, onChosen)
+      const { tempFilePaths, omitted } = await chooseAlbumImages(most - pictures.value.length, onChosen)
       for (const path of tempFilePaths) if (hasRoom.value) upload(pictures.value.push({ path }) - 1)
-      if (left) showInfo(`超出 ${most} 张未添加`)
+      if (omitted) showInfo(`超出 ${most} 张未添加`)
     } catch (failure) {
       const { errMsg, message } = failure as { errMsg?: string; message?: string }
       if (!/cancel/i.test(errMsg ?? message ?? '')) showError(message, '选择图片失败')

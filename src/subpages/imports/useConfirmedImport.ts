@@ -42,8 +42,8 @@ export function useConfirmedImport(attempt: ImportAttempt) {
   const track = (event: string, more: Record<string, unknown>) =>
     trackImportAttempt(setImportAttemptStep(attempt, 7), event, more)
 
-  async function confirm(wanted: Confirmed): Promise<void> {
-    const { draft, selected, total, send, rowsOf, onSuccess, tell, ...about } = wanted
+  async function confirm(confirmed: Confirmed): Promise<void> {
+    const { draft, selected, total, send, rowsOf, onSuccess, tell, ...about } = confirmed
     const stored = await mutate({
       name: '这些持仓',
       draft,

@@ -83,9 +83,9 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
   /** The latest choice for each row, so that a slower response to an earlier choice is ignored. */
   const choices = new Map<number, object>()
   function beginChoice(index: number) {
-    const mine = {}
-    choices.set(index, mine)
-    return () => choices.get(index) === mine
+    const choice = {}
+    choices.set(index, choice)
+    return () => choices.get(index) === choice
   }
 
   /** Resolves to false if the row's figures can't be converted to the asset's currency. */

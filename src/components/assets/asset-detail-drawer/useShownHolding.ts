@@ -40,9 +40,9 @@ export function useShownHolding() {
   function save(choice: Choice): Promise<boolean> {
     const id = item.value?.id
     if (!id) return Promise.resolve(false)
-    const mine = { ...choice, id }
-    waiting.value = [...waiting.value, mine]
-    const saved = queue.then(() => send(mine))
+    const pending = { ...choice, id }
+    waiting.value = [...waiting.value, pending]
+    const saved = queue.then(() => send(pending))
     queue = saved
     return saved
   }

@@ -9,14 +9,14 @@ const pause = 300
 
 /** The portfolios that currently have the tags of a scope. While `waits` is true, requests are debounced. */
 export function useScopeMatches(scope: () => AssetScope, waits: () => boolean) {
-  const wanted = computed(() => {
+  const filtersOfScope = computed(() => {
     const { mode, filters = [] } = scope()
     return mode === 'portfolio_tag' && isScopeComplete(scope()) ? JSON.stringify(filters) : ''
   })
-  const requested = shallowRef(wanted.value)
+  const requested = shallowRef(filtersOfScope.value)
   let timer: ReturnType<typeof setTimeout> | undefined
   const stop = () => clearTimeout(timer)
-  watch(wanted, (filters) => {
+  watch(filtersOfScope, (filters) => {
     stop()
     if (filters && waits()) timer = setTimeout(() => (requested.value = filters), pause)
     else requested.value = filters
@@ -28,7 +28,7 @@ export function useScopeMatches(scope: () => AssetScope, waits: () => boolean) {
       ? { body: { mode: 'portfolio_tag' as const, filters: JSON.parse(requested.value) as [] } }
       : undefined,
   )
-  const isCurrent = computed(() => requested.value === wanted.value)
+  const isCurrent = computed(() => requested.value === filtersOfScope.value)
   return {
     /** Empty until the response for the currently chosen tags has arrived. */
     ids: computed(() => (isCurrent.value ? (query.data.value ?? []).map(({ id }) => id) : [])),

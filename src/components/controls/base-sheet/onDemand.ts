@@ -12,12 +12,12 @@ export function onDemand<Sheet extends Component>(sheet: Sheet, ...calls: string
     setup(_, { attrs, slots, expose }) {
       const isWanted = shallowRef(false)
       const made = shallowRef<Calls>()
-      async function make(call: string, given: unknown[]) {
+      async function make(call: string, args: unknown[]) {
         isWanted.value = true
         if (!made.value) await nextTick()
-        return made.value?.[call]?.(...given)
+        return made.value?.[call]?.(...args)
       }
-      expose(Object.fromEntries(calls.map((call) => [call, (...given: unknown[]) => make(call, given)])))
+      expose(Object.fromEntries(calls.map((call) => [call, (...args: unknown[]) => make(call, args)])))
       return () => (isWanted.value ? h(sheet, { ...attrs, ref: made }, slots) : undefined)
     },
   })

@@ -188,12 +188,12 @@ async function saveAnchor(
   stored: PriceAnchor | undefined,
   context: MutationContext,
 ): Promise<void> {
-  const wanted = { anchor_price: readNumber(price), remark, notify_enabled: notify }
+  const entered = { anchor_price: readNumber(price), remark, notify_enabled: notify }
   if (!stored) {
     if (!price.trim()) return
     // Both directions use the same URL, so each needs an idempotency key of its own.
     const key = `${context.key}-${direction}`
-    await call(createPriceAnchor, { id: assetId, body: { direction, ...wanted } }, { ...context, key })
+    await call(createPriceAnchor, { id: assetId, body: { direction, ...entered } }, { ...context, key })
     return
   }
   if (!price.trim()) return void (await call(deletePriceAnchor, { id: stored.id }, context))
@@ -201,7 +201,7 @@ async function saveAnchor(
   // different price as a new target.
   const shown = fieldsOf(stored)
   const body: PriceAnchorPayload = {
-    ...(wanted.anchor_price !== readNumber(shown.price) && { anchor_price: wanted.anchor_price }),
+    ...(entered.anchor_price !== readNumber(shown.price) && { anchor_price: entered.anchor_price }),
     ...(remark !== shown.remark && { remark }),
     ...(notify !== shown.notify && { notify_enabled: notify }),
   }

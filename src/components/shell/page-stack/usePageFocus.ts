@@ -7,7 +7,7 @@ import { afterFrame } from '@/platform/window'
  * keyboard and screen reader users.
  */
 export function usePageFocus(frame: Readonly<Ref<HTMLElement | null>>, inFront: () => boolean): void {
-  let left: Element | null = null
+  let lastFocused: Element | null = null
 
   /** Whether neither the page nor a dialog above it has the focus already. */
   const isFocusFree = () => {
@@ -20,7 +20,7 @@ export function usePageFocus(frame: Readonly<Ref<HTMLElement | null>>, inFront: 
   }
 
   function enter() {
-    if (isFocusFree()) returnFocus(left)
+    if (isFocusFree()) returnFocus(lastFocused)
     if (isFocusFree()) frame.value?.focus({ preventScroll: true })
   }
 
@@ -29,7 +29,8 @@ export function usePageFocus(frame: Readonly<Ref<HTMLElement | null>>, inFront: 
   onMounted(() => (cancel = afterFrame(() => inFront() && enter())))
   onBeforeUnmount(() => cancel?.())
   watch(inFront, (isInFront) => {
-    if (!isInFront) left = frame.value?.contains(document.activeElement) ? document.activeElement : null
+    if (!isInFront)
+      lastFocused = frame.value?.contains(document.activeElement) ? document.activeElement : null
   })
   // After rendering, because hidden elements can't be focused.
   watch(inFront, (isInFront) => isInFront && nextTick(enter), { flush: 'post' })

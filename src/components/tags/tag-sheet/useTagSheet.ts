@@ -37,20 +37,20 @@ export function useTagSheet<Subject, Types, Stored>(
    * Merges the user's changes into the current tags. All types are saved together, and another device may have
    * changed the others.
    */
-  async function catchUp(): Promise<TagSelection> {
-    const mine = selection.value
-    const former = chosen.value ? before : mine
+  async function mergeLatest(): Promise<TagSelection> {
+    const edited = selection.value
+    const former = chosen.value ? before : edited
     // Read it before waiting, as the sheet may be opened for another subject meanwhile.
     const { value: about } = subject
     const [known, now] = await Promise.all([types.renew(), stored.renew()])
-    const [latest, begun, wanted] = [read(now, known, about), former, mine].map((tags) =>
+    const [latest, initial, changed] = [read(now, known, about), former, edited].map((tags) =>
       Object.fromEntries(tags),
     )
-    return new Map(Object.entries(mergeEdits(latest!, begun!, wanted!)))
+    return new Map(Object.entries(mergeEdits(latest!, initial!, changed!)))
   }
   /** Ends the queries after the closing animation. */
   function forget() {
     if (!show.value) subject.value = undefined
   }
-  return { show, selection, query, open, catchUp, forget }
+  return { show, selection, query, open, catchUp: mergeLatest, forget }
 }

@@ -4,8 +4,8 @@ import { useQuery } from '@/composables/useQuery'
 import type { FeeDirection } from '@/services/trades/feeDetail'
 
 /** The possible fee items for a scene and direction. No request if `wanted` returns undefined. */
-export function useFeeItems(wanted: () => { scene: string; direction: FeeDirection } | undefined) {
-  const query = useQuery(getFeeItems, wanted, { staleTime: 10 * 60_000 })
+export function useFeeItems(getParams: () => { scene: string; direction: FeeDirection } | undefined) {
+  const query = useQuery(getFeeItems, getParams, { staleTime: 10 * 60_000 })
   const items = computed<FeeItem[]>(() => {
     const { scene = '', direction = '' } = query.shown.value ?? {}
     return query.data.value?.scenes[scene]?.[direction] ?? []

@@ -5,15 +5,15 @@ import { useQuery } from '@/composables/useQuery'
 /** The cash account in a currency. If there is none yet, returns one without an id: choosing it creates it. */
 export function useCashAccount(currency: () => string | undefined) {
   const accounts = useQuery(getCashAccounts, () => {
-    const wanted = currency()
-    return wanted === undefined ? undefined : { include_disabled: true, currency: wanted }
+    const wantedCurrency = currency()
+    return wantedCurrency === undefined ? undefined : { include_disabled: true, currency: wantedCurrency }
   })
   const cashAccount = computed<CashAccount | null>(() => {
-    const wanted = currency()
-    if (!accounts.data.value || !wanted) return null
-    const known = accounts.data.value.find((each) => each.currency === wanted)
+    const wantedCurrency = currency()
+    if (!accounts.data.value || !wantedCurrency) return null
+    const known = accounts.data.value.find((each) => each.currency === wantedCurrency)
     if (known) return known.enabled ? known : null
-    return { id: '', currency: wanted, enabled: true, balance: 0 }
+    return { id: '', currency: wantedCurrency, enabled: true, balance: 0 }
   })
   return { accounts, cashAccount }
 }

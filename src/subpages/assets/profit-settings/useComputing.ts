@@ -21,18 +21,18 @@ export function useComputing(look: () => Promise<boolean>, isChanging: () => boo
 
   async function start() {
     stop()
-    const mine = turn
+    const currentTurn = turn
     const rest = () => new Promise((resolve) => (timer = setTimeout(resolve, pause)))
     isComputing.value = true
     for (let looks = 0; looks < mostLooks;) {
       if (!isChanging()) {
         looks += 1
         const isThere = await look().catch(() => false)
-        if (mine !== turn) return
+        if (currentTurn !== turn) return
         if (isThere) break
       }
       await rest()
-      if (mine !== turn) return
+      if (currentTurn !== turn) return
     }
     isComputing.value = false
   }

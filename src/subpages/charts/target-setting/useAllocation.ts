@@ -25,7 +25,7 @@ export function useAllocation() {
   const chartData = useQuery(getChartData, () => (id ? { id } : undefined))
 
   const chart = computed(() => charts.data.value?.find((each) => each.id === id))
-  const given = id ? undefined : parse<ChartNode[]>(query.treeData, [])
+  const passedTree = id ? undefined : parse<ChartNode[]>(query.treeData, [])
   const isGone = computed(() => charts.data.value !== undefined && !chart.value)
   return {
     chart,
@@ -34,14 +34,14 @@ export function useAllocation() {
       await charts.renew()
       return chart.value
     },
-    kept: computed<Record<string, number>>(
+    storedTargets: computed<Record<string, number>>(
       () => (id ? chart.value?.advanced_config?.targets : parse(query.targets, {})) ?? {},
     ),
     tree: {
       ...combineQueries({ charts, answer: chartData }),
       /** Undefined until loaded; an empty array if the chart has no groups. */
       data: computed(() => {
-        if (given) return given
+        if (passedTree) return passedTree
         if (!chart.value || !chartData.data.value?.success) return undefined
         const { data } = readChartData(chartData.data.value, '')
         return data && !Array.isArray(data) ? (data.tree ?? []) : []

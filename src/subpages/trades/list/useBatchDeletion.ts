@@ -98,18 +98,18 @@ export function useBatchDeletion(
     // After a lost response, refetch the list to find out what was deleted.
     const requested = new Set(ids)
     const isKnown = done < total && (await reload())
-    const left = isKnown ? rows().filter(({ id }) => requested.has(id)).length - skipped : total - done
-    if (isKnown) deleted = total - skipped - left
+    const remaining = isKnown ? rows().filter(({ id }) => requested.has(id)).length - skipped : total - done
+    if (isKnown) deleted = total - skipped - remaining
     progress.value = undefined
     if (deleted) {
-      showToast({ title: `已删除 ${deleted} 笔${skipped && !left ? `，${skipped} 笔未删` : ''}` })
+      showToast({ title: `已删除 ${deleted} 笔${skipped && !remaining ? `，${skipped} 笔未删` : ''}` })
     }
     if (isOpen && !isKnown) {
-      const content = `网络不稳，${left} 笔可能已经删除。请稍后刷新列表，核对后再继续。`
+      const content = `网络不稳，${remaining} 笔可能已经删除。请稍后刷新列表，核对后再继续。`
       return void explain('还没有等到结果', content)
     }
-    if (left > 0) {
-      const content = `已删除 ${deleted} 笔，剩余 ${left} 笔未删除，可再次点击删除继续。`
+    if (remaining > 0) {
+      const content = `已删除 ${deleted} 笔，剩余 ${remaining} 笔未删除，可再次点击删除继续。`
       return void explain('部分未删除', content)
     }
     leave()

@@ -14,25 +14,25 @@ const nothingTyped: TypedDividend = {
 }
 
 /** The dividend fields of the form: type, total, quantity and tax. `handedOver` is a total from another page. */
-export function useDividend(given: {
+export function useDividend(options: {
   asset: () => Asset
   handedOver: string
   /** For a reinvestment: the price per share, and the exchange rate to the currency of the total. */
   price: () => { price: string; rate: number }
 }) {
-  const { handedOver } = given
+  const { handedOver } = options
   const typed = reactive<TypedDividend>({ ...nothingTyped, total: handedOver, handedOver })
   const chosen = shallowRef<DividendMode>()
   /** Whether the holding's default type applies: after the user chose "dividend", or if another page passes one. */
   const takesDefault = shallowRef(handedOver !== '')
   const type = computed<DividendMode>(() => {
     // A closed position can't reinvest, so its dividends are paid in cash.
-    const { dividend_mode, is_cleared } = given.asset()
+    const { dividend_mode, is_cleared } = options.asset()
     const isReinvested = takesDefault.value && dividend_mode === 'reinvest' && !is_cleared
     return chosen.value ?? (isReinvested ? 'reinvest' : 'cash')
   })
   const figures = computed(() =>
-    dividendFigures(typed, type.value, type.value === 'cash' ? { price: '', rate: 1 } : given.price()),
+    dividendFigures(typed, type.value, type.value === 'cash' ? { price: '', rate: 1 } : options.price()),
   )
   const tax = useDividendTaxCalc(() => numberOrZero(figures.value.amount))
 

@@ -48,7 +48,7 @@ export function useDividendPreference({ asset, dividend, holding }: RecordFormSt
     if (await save({ dividend_mode: mode })) showToast({ title: '已设为默认分红方式' })
   }
 
-  async function toggleAutoRecord(wanted: boolean) {
+  async function toggleAutoRecord(on: boolean) {
     if (!defaultMode.value) {
       await explain(
         '请先设置分红方式',
@@ -56,8 +56,8 @@ export function useDividendPreference({ asset, dividend, holding }: RecordFormSt
       )
       return
     }
-    if (wanted === autoRecord.value) return
-    if (wanted) {
+    if (on === autoRecord.value) return
+    if (on) {
       const { confirm } = await showDialog({
         title: '开启分红自动记账',
         content:
@@ -66,8 +66,8 @@ export function useDividendPreference({ asset, dividend, holding }: RecordFormSt
       })
       if (!confirm) return
     }
-    if (await save({ dividend_auto_record: wanted }))
-      showToast({ title: wanted ? '已开启自动记账' : '已关闭自动记账', icon: 'success' })
+    if (await save({ dividend_auto_record: on }))
+      showToast({ title: on ? '已开启自动记账' : '已关闭自动记账', icon: 'success' })
   }
 
   const showHelp = () =>

@@ -21,9 +21,9 @@ export function useInlineDuplicate(form: () => RecordForm, isDone: () => boolean
     },
     { immediate: true },
   )
-  let isLeft = false
+  let isUnmounted = false
   onScopeDispose(() => {
-    isLeft = true
+    isUnmounted = true
     clearTimeout(timer)
   })
 
@@ -36,7 +36,7 @@ export function useInlineDuplicate(form: () => RecordForm, isDone: () => boolean
     clearTimeout(timer)
     params.value = compared.value
     await query.settled()
-    return isLeft ? null : duplicate.value
+    return isUnmounted ? null : duplicate.value
   }
 
   return { duplicate, isLooking: computed(() => query.state.value === 'waiting'), look }
