@@ -69,7 +69,7 @@ interface ChosenImages {
   tempFilePaths: string[]
   sizes: number[]
   /** How many pictures were left out because too many were chosen. */
-  omitted: number
+  left: number
 }
 
 /** Lets the user choose pictures from the album. If one is unsuitable, the whole choice is rejected. */
@@ -83,7 +83,7 @@ export async function chooseAlbumImages(count = 1, onChosen?: () => void): Promi
   if (types.some((type) => type !== '' && !acceptedTypes.includes(type)))
     throw new Error('不支持的图片格式，请选择 PNG、JPG、JPEG 或 BMP 格式')
   if (sizes.some((size) => size > imageLimits.MAX_ORIGINAL_SIZE)) throw new Error('图片不能超过 5MB')
-  return { tempFilePaths: files.map((file) => file.path), sizes, omitted: rest.length }
+  return { tempFilePaths: files.map((file) => file.path), sizes, left: rest.length }
 }
 
 async function resizeImageToJpeg(
@@ -246,7 +246,7 @@ export async function pickAndUploadVisionImages(
   count = 3,
   { onChosen, ...options }: VisionOptions & { onChosen?: () => void } = {},
 ) {
-  const { tempFilePaths, omitted: left } = await chooseAlbumImages(count, onChosen)
+  const { tempFilePaths, left } = await chooseAlbumImages(count, onChosen)
   const images: { path: string; key: string }[] = []
   const reasons: string[] = []
   for (const picked of tempFilePaths) {

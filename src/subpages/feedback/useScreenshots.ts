@@ -27,7 +27,7 @@ export function useScreenshots() {
     const flight = new Promise<void>((resolve) => (land = resolve))
     try {
       const onChosen = () => void flights.add(flight)
-      const { tempFilePaths, omitted } = await chooseAlbumImages(most - pictures.value.length, onChosen)
+      const { tempFilePaths, left: omitted } = await chooseAlbumImages(most - pictures.value.length, onChosen)
       for (const path of tempFilePaths) if (hasRoom.value) upload(pictures.value.push({ path }) - 1)
       if (omitted) showInfo(`超出 ${most} 张未添加`)
     } catch (failure) {
