@@ -198,7 +198,7 @@ function createApi(context: AppContext, badDays: BadDays, isTest = false): Hono 
   })
   api.get(checkHealth.path, (call) => call.json({ status: 'ok' }))
   if (isTest) api.route('/', badDays.routes)
-  api.use(badDays.misbehave)
+  api.use(badDays.simulateFaults)
   api.route('/', uploads(context))
   api.route('/', policyFiles(context))
   api.route('/', exportFiles(context))

@@ -7,7 +7,7 @@ import { onFileMissing, startAppLifecycle } from '@/platform/appLifecycle'
 import { installPages, openFirstPage } from '@/platform/pages'
 import App from './App.vue'
 import { entryPage, fetchPages, routes } from './routes'
-import { offerNewApp, onHide, onLaunch, onShow, tellPageMissing } from './startup'
+import { offerNewApp, onHide, onLaunch, onShow, showPageMissing } from './startup'
 
 /** How long the first page usually needs to load its data, in milliseconds. */
 const startTime = 3000
@@ -16,7 +16,7 @@ const app = createApp(App)
 app.use(createPinia())
 // Handles errors in components like any other uncaught error: in the console and in telemetry.
 app.config.errorHandler = (error) => reportError(error)
-installPages({ routes, onLoadFailed: tellPageMissing })
+installPages({ routes, onLoadFailed: showPageMissing })
 startAppLifecycle({ onLaunch, onShow, onHide })
 onFileMissing(() => void offerNewApp())
 // The start screen stays until a page is ready. If the URL matches no page, home opens.

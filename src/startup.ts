@@ -96,7 +96,7 @@ export function offerNewApp(): Promise<boolean> {
 }
 
 /** The code of a page couldn't be loaded. */
-export async function tellPageMissing(): Promise<void> {
+export async function showPageMissing(): Promise<void> {
   if (!(await offerNewApp())) showClientErrorToast('E901')
 }
 

@@ -5,7 +5,7 @@ import type { Account } from './account'
 import { mergeAccounts } from './mergeAccounts'
 import { findByIdentity, userOf, type IdentityKind } from './users'
 
-const ways: IdentityKind[] = ['phone', 'email', 'open_id', 'apple_id']
+const identityKinds: IdentityKind[] = ['phone', 'email', 'open_id', 'apple_id']
 
 /**
  * Makes an identity, e.g. a phone number, a way to sign in to this account, and removes the former one. The user has
@@ -31,7 +31,7 @@ export function bind(
   } else if (other) context.store.removeAll(other.id)
 
   // Removes identities that aren't in the user's profile, so that the user sees every way to sign in.
-  const shown = new Set(ways.map((way) => `${way}:${user[way]}`))
+  const shown = new Set(identityKinds.map((each) => `${each}:${user[each]}`))
   for (const id of context.store.ids('identities', account.id)) {
     if (!shown.has(id)) account.remove('identities', id)
   }

@@ -37,7 +37,7 @@ export interface SignInCodes {
   issue(receiver: string, purpose: CodePurpose): string
 }
 
-interface Surroundings {
+interface CodeContext {
   clock: Clock
   log(line: string): void
   sendMail?: SendMail
@@ -45,7 +45,7 @@ interface Surroundings {
   fixedCode?: string
 }
 
-export function createSignInCodes({ clock, log, sendMail, fixedCode }: Surroundings): SignInCodes {
+export function createSignInCodes({ clock, log, sendMail, fixedCode }: CodeContext): SignInCodes {
   const issued = new Map<string, IssuedCode>()
   const sentAt = new Map<string, number>()
   const wrongCodes = createAttemptLimiter(clock, {

@@ -1,7 +1,7 @@
 import { oldestFirst, shiftDays } from '../../src/api/days'
 import type { Account } from '../accounts/account'
 import { dueDividends } from './dividends/automaticBooking'
-import { tieDividends } from './dividends/holdingDividends'
+import { linkDividends } from './dividends/holdingDividends'
 import { dueInstalments } from './liabilities/repaymentPlans'
 import { remindUntil } from './messages/reminders'
 import { dueExecutions, executeWaiting } from './plans/executions'
@@ -16,7 +16,7 @@ const settled = new WeakMap<Account, string>()
 export function bookDueEntries(account: Account): number {
   const state = () => `${account.today} ${account.writes()} ${account.revision()}`
   if (settled.get(account) === state()) return 0
-  account.transaction(() => tieDividends(account))
+  account.transaction(() => linkDividends(account))
   executeWaiting(account)
   let count = 0
   for (let due = firstDue(account); due; due = firstDue(account)) {

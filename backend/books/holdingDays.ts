@@ -49,12 +49,12 @@ export class HoldingDays implements Iterable<HoldingDay> {
   readonly cumulative: Amounts
 
   constructor(
-    private readonly course: PriceSeries,
+    private readonly prices: PriceSeries,
     currency: string,
   ) {
     // Allocates one buffer for all arrays: thousands of small ones would slow down garbage collection.
     const isHome = currency === 'CNY'
-    const { length } = course.days
+    const { length } = prices.days
     const all = new Float64Array(length * (1 + (isHome ? 1 : 2) * amounts.length))
     let used = 0
     const column = () => all.subarray(used, (used += length))
@@ -62,7 +62,7 @@ export class HoldingDays implements Iterable<HoldingDay> {
       const own = column()
       return { own, cny: isHome ? own : column() }
     }
-    this.days = course.days
+    this.days = prices.days
     this.quantity = column()
     this.value = both()
     this.daily = both()
@@ -87,7 +87,7 @@ export class HoldingDays implements Iterable<HoldingDay> {
   }
 
   marketOn(place: number): MarketDay {
-    const { price, rate } = this.course
+    const { price, rate } = this.prices
     return { date: toDate(this.days[place]!), price: price[place]!, rate: rate[place]! }
   }
 
@@ -145,12 +145,12 @@ export function holdingDays(
   const first = entries[0]?.date
   if (!instrument || !first) return new HoldingDays(none, 'CNY')
   const published = latestQuote(instrument, today).date
-  const course = priceSeries(instrument, toDay(pricingDay(instrument, first)), toDay(published))
-  const days = new HoldingDays(course, instrument.currency)
+  const prices = priceSeries(instrument, toDay(pricingDay(instrument, first)), toDay(published))
+  const days = new HoldingDays(prices, instrument.currency)
   if (!days.length) return days
 
   const positionOn = replayHolding(entries, marketOf(instrument, instrument.currency), published)
-  const former = dayBefore(instrument, toDate(course.days[0]!))
+  const former = dayBefore(instrument, toDate(prices.days[0]!))
   let before = endOfDay(instrument, positionOn(former.date), former)
   for (let place = 0; place < days.length; place++) {
     const day = days.marketOn(place)

@@ -19,9 +19,9 @@ export const daysOfYear = (basis: number, date: string) =>
 export function interestDays(holding: Holding, entries: Entry[], today: string): InterestDay[] {
   const rate = holding.annual_rate ?? 0
   if (!holding.interest_enabled || !holding.custom_start_date || rate <= 0) return []
-  const { begunWith, changes: all } = replayValue(entries)
+  const { initialValue, changes: all } = replayValue(entries)
   const changes = all.filter(({ entry }) => !isOpeningBaseline(entry))
-  let principal = begunWith
+  let principal = initialValue
   let next = 0
   const days: InterestDay[] = []
   const end = holding.custom_maturity_date ? toDay(holding.custom_maturity_date) - 1 : Infinity

@@ -37,7 +37,7 @@ export function replayToToday(
   market: Market,
   published: string,
   { since, today }: { since: string; today: string },
-): { position: Position; standingOn(date: string): ProfitBasis } {
+): { position: Position; basisOn(date: string): ProfitBasis } {
   const positionOn = replayHolding(entries, market, published)
   const changes = entries.filter(({ date }) => date > since)
   const notes = [since, ...changes.map(({ date }) => date)].map((date) => {
@@ -46,7 +46,7 @@ export function replayToToday(
   })
   return {
     position: positionOn(today),
-    standingOn(date) {
+    basisOn(date) {
       const note = notes.findLast((one) => one.date <= date)
       if (!note) return replayHolding(entries, market, published)(date)
       const grown = growth(market, note.date, date < published ? date : published)
@@ -82,18 +82,18 @@ const growth = (market: Market, from: string | undefined, to: string) =>
 export function replayValue(entries: Entry[]): {
   value: number
   /** The value with which it was added. Transfers dated earlier change it, too. */
-  begunWith: number
+  initialValue: number
   changes: { entry: Entry; amount: number }[]
 } {
   let value = 0
-  let begunWith = 0
+  let initialValue = 0
   const changes = entries.map((entry) => {
     const amount = valueChange(entry)
-    if (isOpeningBaseline(entry)) begunWith += amount
+    if (isOpeningBaseline(entry)) initialValue += amount
     value = Math.round((value + amount) * 1e6) / 1e6
     return { entry, amount }
   })
-  return { value, begunWith, changes }
+  return { value, initialValue, changes }
 }
 
 function valueChange(entry: Entry): number {

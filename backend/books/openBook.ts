@@ -125,22 +125,22 @@ export function openBook(account: UserRepository): Book {
     return pages
   }
 
-  function forget(holdingId: string) {
+  function clearHolding(holdingId: string) {
     const { sorted, holdings, funds } = read()
     sorted.delete(holdingId)
-    forgetFigures(holdingId)
+    clearFigures(holdingId)
     const fund = funds.get(holdings.get(holdingId)?.system_asset_id ?? '')
     if (fund) reprice(fund)
     version++
   }
 
-  function forgetFigures(holdingId: string) {
+  function clearFigures(holdingId: string) {
     const { valuations, days, counted } = read()
     for (const figures of [valuations, days, counted]) figures.delete(holdingId)
   }
 
   function reprice(fund: OwnFund): Instrument {
-    for (const id of read().heldFunds.get(fund.id) ?? []) forgetFigures(id)
+    for (const id of read().heldFunds.get(fund.id) ?? []) clearFigures(id)
     return priceFund(read(), fund)
   }
 
@@ -223,7 +223,7 @@ export function openBook(account: UserRepository): Book {
       const { holdings, heldFunds } = read()
       holdings.set(holding.id, holding)
       heldFunds.get(holding.system_asset_id ?? '')?.add(holding.id)
-      forget(holding.id)
+      clearHolding(holding.id)
     },
     removeHolding(id) {
       const { holdings, entries, holdingOfEntry, heldFunds } = read()
@@ -233,7 +233,7 @@ export function openBook(account: UserRepository): Book {
       }
       account.remove('assets', id)
       entries.delete(id)
-      forget(id)
+      clearHolding(id)
       heldFunds.get(holdings.get(id)?.system_asset_id ?? '')?.delete(id)
       holdings.delete(id)
     },
@@ -246,7 +246,7 @@ export function openBook(account: UserRepository): Book {
         entries.set(entry.asset_id, own.set(entry.id, entry))
         holdingOfEntry.set(entry.id, entry.asset_id)
       }
-      for (const id of new Set(changed.map((entry) => entry.asset_id))) forget(id)
+      for (const id of new Set(changed.map((entry) => entry.asset_id))) clearHolding(id)
     },
     removeEntry(id) {
       const { entries, holdingOfEntry } = read()
@@ -255,7 +255,7 @@ export function openBook(account: UserRepository): Book {
       account.remove('transactions', id)
       entries.get(holdingId)?.delete(id)
       holdingOfEntry.delete(id)
-      forget(holdingId)
+      clearHolding(holdingId)
     },
   }
   return book

@@ -134,8 +134,8 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
   // A user's own fund has only the prices in imported files, so later days have none.
   const newest = instrument.knownPrices ? tradingDateUpTo(instrument.market, quote.date) : published
   const since = shiftDays(published, -longestHoliday)
-  const { position, standingOn } = replayToToday(entries, market, published, { since, today })
-  const eveningAt = (day: MarketDay) => endOfDay(instrument, standingOn(day.date), day)
+  const { position, basisOn } = replayToToday(entries, market, published, { since, today })
+  const eveningAt = (day: MarketDay) => endOfDay(instrument, basisOn(day.date), day)
   const dayOf = (date: string): DayPosition => {
     const day = marketDay(instrument, date)
     const evening = eveningAt(day)
@@ -353,8 +353,8 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
 }
 
 /** The value of a custom asset after each change. */
-function stepsOf({ begunWith, changes }: ReturnType<typeof replayValue>): Valuation['steps'] {
-  let value = begunWith
+function stepsOf({ initialValue, changes }: ReturnType<typeof replayValue>): Valuation['steps'] {
+  let value = initialValue
   return changes.map(({ entry, amount }) => {
     if (!isOpeningBaseline(entry)) value += amount
     return { date: entry.date, quantity: value }

@@ -27,7 +27,7 @@ const day = 24 * 60 * 60 * 1000
  * Deletes pictures for text recognition after a day, but keeps those of feedback. Returns the number of deleted
  * pictures.
  */
-export function forgetOldPictures({ store, clock }: Context, owner: string): number {
+export function deleteOldPictures({ store, clock }: Context, owner: string): number {
   const sent = new Set(store.list<StoredThread>('feedback', owner).flatMap(({ images }) => images))
   const dayAgo = new Date(clock.now().getTime() - day).toISOString()
   const isOld = (key: string) => (store.get<Upload>('uploads', owner, key)?.at ?? '') < dayAgo

@@ -17,7 +17,7 @@ import { parseBody } from '../input/body'
  * removes them.
  */
 export interface BadDays {
-  misbehave: MiddlewareHandler
+  simulateFaults: MiddlewareHandler
   routes: Hono
 }
 
@@ -44,7 +44,7 @@ export function readBadDays(initial = ''): BadDays {
   })
 
   /** The rule for this request. A "once" rule is removed. */
-  function meet(kind: Kind, path: string): Rule | undefined {
+  function takeRule(kind: Kind, path: string): Rule | undefined {
     const found = rules.find((rule) => rule.kind === kind && rule.path.test(path))
     if (found?.isOnce) rules = rules.filter((rule) => rule !== found)
     return found
@@ -52,10 +52,10 @@ export function readBadDays(initial = ''): BadDays {
 
   return {
     routes,
-    async misbehave(call, next) {
+    async simulateFaults(call, next) {
       const path = call.req.path.replace(/^\/api\/v1/, '')
-      const slow = meet('slow', path)
-      const ending = meet('drop', path) ?? meet('fail', path) ?? meet('lose', path)
+      const slow = takeRule('slow', path)
+      const ending = takeRule('drop', path) ?? takeRule('fail', path) ?? takeRule('lose', path)
       if (slow) await new Promise((resolve) => setTimeout(resolve, slow.value))
       if (!ending || ending.kind === 'lose') await next()
       if (ending) call.res = ending.value ? call.json(unavailable, ending.value as 503) : brokenAnswer()

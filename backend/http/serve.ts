@@ -29,7 +29,7 @@ export type AppContext = Context & { tasks: TaskRunner }
  */
 export type RequestContext = AppContext & { origin: string; session: string; phone: string }
 
-type Handler = (received: never, around: RequestContext) => unknown
+type Handler = (received: never, requestContext: RequestContext) => unknown
 
 /** An endpoint with its handler. */
 export interface ServedEndpoint {
@@ -37,7 +37,7 @@ export interface ServedEndpoint {
   forAnyone: boolean
   handler: Handler
   /** Slow work that changes nothing, done before the handler, which gets the result as `prepared`. */
-  prepare?: (received: never, around: RequestContext) => Promise<unknown>
+  prepare?: (received: never, requestContext: RequestContext) => Promise<unknown>
 }
 
 /** Handles requests of signed-in users. The handler runs in a transaction. */
@@ -45,7 +45,7 @@ export const serve = <Path extends string, Sent, Query, Answer>(
   endpoint: Endpoint<Path, Sent, Query, Answer>,
   handler: (
     received: Received<Path, Sent, Query> & { account: Account },
-    around: RequestContext,
+    requestContext: RequestContext,
   ) => NoInfer<Answer>,
 ): ServedEndpoint => ({ endpoint, forAnyone: false, handler })
 
@@ -54,19 +54,19 @@ export const serveAfter = <Path extends string, Sent, Query, Answer, Prepared>(
   endpoint: Endpoint<Path, Sent, Query, Answer>,
   prepare: (
     received: Received<Path, Sent, Query> & { account: Account },
-    around: RequestContext,
+    requestContext: RequestContext,
   ) => Promise<Prepared>,
   handler: (
     received: Received<Path, Sent, Query> & { account: Account; prepared: Prepared },
-    around: RequestContext,
+    requestContext: RequestContext,
   ) => NoInfer<Answer>,
 ): ServedEndpoint => ({ endpoint, forAnyone: false, handler, prepare })
 
 /** Like `serve`, for endpoints that need no sign-in. */
 export const serveAnyone = <Path extends string, Sent, Query, Answer>(
   endpoint: Endpoint<Path, Sent, Query, Answer>,
-  handler: (received: Received<Path, Sent, Query>, around: RequestContext) => NoInfer<Answer>,
-  prepare?: (received: Received<Path, Sent, Query>, around: RequestContext) => Promise<unknown>,
+  handler: (received: Received<Path, Sent, Query>, requestContext: RequestContext) => NoInfer<Answer>,
+  prepare?: (received: Received<Path, Sent, Query>, requestContext: RequestContext) => Promise<unknown>,
 ): ServedEndpoint => ({ endpoint, forAnyone: true, handler, prepare })
 
 /** The response of a write that creates an entry; with an empty id if nothing was created. */
@@ -82,9 +82,9 @@ export const inEnvelope = (served: ServedEndpoint): ServedEndpoint => ({
 export const forOperators = (served: ServedEndpoint): ServedEndpoint =>
   inEnvelope({
     ...served,
-    handler(received: { account: Account }, around) {
+    handler(received: { account: Account }, requestContext) {
       requireOperator(received.account)
-      return served.handler(received as never, around)
+      return served.handler(received as never, requestContext)
     },
   })
 
@@ -121,7 +121,7 @@ function receive({ forAnyone }: ServedEndpoint, context: AppContext, call: Call,
   const query = Object.entries(call.req.queries()).map(([name, values]) => [name, values.join(',')])
   const received = { ...Object.fromEntries(query), ...call.req.param(), body: parseBody(text), account }
   const phone = call.req.header('X-Install-Id') ?? ''
-  return { received, around: { ...context, origin, session, phone }, search }
+  return { received, requestContext: { ...context, origin, session, phone }, search }
 }
 
 async function prepare(
@@ -131,8 +131,8 @@ async function prepare(
   text: string,
 ): Promise<unknown> {
   if (!served.prepare) return undefined
-  const { received, around } = receive(served, context, call, text)
-  return served.prepare(received as never, around)
+  const { received, requestContext } = receive(served, context, call, text)
+  return served.prepare(received as never, requestContext)
 }
 
 /** Rejects a write that is based on outdated data, as another device has written since. */
@@ -141,7 +141,7 @@ function requireBaseVersion(account: Account, baseVersion: string | undefined) {
 }
 
 /** Books entries that are due before the request reads the data. If the disk is full, reading still works. */
-function catchUp(account: Account) {
+function bookDue(account: Account) {
   try {
     recordVisit(account)
     settlePending(account)
@@ -161,11 +161,11 @@ function respond(
   prepared: unknown,
 ): string {
   const { endpoint, handler } = served
-  const { received, around, search } = receive(served, context, call, text)
+  const { received, requestContext, search } = receive(served, context, call, text)
   const { account } = received
-  if (account) catchUp(account)
+  if (account) bookDue(account)
   const work = () => {
-    const found = handler({ ...received, prepared } as never, around)
+    const found = handler({ ...received, prepared } as never, requestContext)
     return JSON.stringify(found === undefined ? { success: true } : found)
   }
 

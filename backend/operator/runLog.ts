@@ -13,7 +13,7 @@ export const saveRun = (context: Context, run: StoredRun) =>
   serviceOf(context).put('task_runs', run.log_id, run)
 
 /** Returns the number of deleted runs. */
-export const forgetOldRuns = ({ store, clock }: Context): number =>
+export const deleteOldRuns = ({ store, clock }: Context): number =>
   store.removeBefore('task_runs', new Date(clock.now().getTime() - month).toISOString())
 
 export const isActive = ({ status }: TaskExecution) => status === 'pending' || status === 'running'

@@ -4,13 +4,13 @@ import { bookDueEntries } from '../books/due'
 import { mailOperators } from '../books/feedback/operators'
 import { settlePending } from '../books/trades/pending'
 import type { Context } from '../context'
-import { forgetOldPictures } from '../files/uploads'
+import { deleteOldPictures } from '../files/uploads'
 import { deleteOldResponses } from '../http/idempotency'
 import { instruments } from '../market/instruments'
 import { latestQuote } from '../market/prices'
 import type { StoredUser } from '../schema/account'
 import type { StoredThread } from '../schema/feedback'
-import { forgetOldRuns } from './runLog'
+import { deleteOldRuns } from './runLog'
 import type { Schedule } from './schedule'
 
 /** Does the work and returns a summary. Other requests are handled during each `pause`. */
@@ -39,7 +39,7 @@ async function forEachUser(
   return { users: users.length, count }
 }
 
-const settleEverybody: Work = async (context, pause) => {
+const bookDueForEveryUser: Work = async (context, pause) => {
   const { users, count } = await forEachUser(context, pause, bookDueEntries)
   return `检查 ${users} 位用户，入账 ${count} 笔`
 }
@@ -80,7 +80,7 @@ const mailAgain: Work = async (services) => {
   return `补发 ${waiting.length} 封，成功 ${sent} 封`
 }
 
-const reckonAgain: Work = async (context, pause) => {
+const recalculateHoldings: Work = async (context, pause) => {
   const { users, count } = await forEachUser(context, pause, ({ book }) => {
     for (const holding of book.holdings()) {
       book.saveHolding(holding)
@@ -92,9 +92,9 @@ const reckonAgain: Work = async (context, pause) => {
 }
 
 const cleanUp: Work = async (context, pause) => {
-  const { count } = await forEachUser(context, pause, ({ id }) => forgetOldPictures(context, id))
+  const { count } = await forEachUser(context, pause, ({ id }) => deleteOldPictures(context, id))
   const responses = deleteOldResponses(context)
-  return `删除 ${count} 张图片、${responses} 条提交凭据、${forgetOldRuns(context)} 条执行记录`
+  return `删除 ${count} 张图片、${responses} 条提交凭据、${deleteOldRuns(context)} 条执行记录`
 }
 
 const tasks: Task[] = [
@@ -110,7 +110,7 @@ const tasks: Task[] = [
         name: 'reckon_again',
         label: '重算持仓',
         confirm_desc: '将按全部交易重新计算每位用户的持仓市值和收益，交易记录不会改变。',
-        work: reckonAgain,
+        work: recalculateHoldings,
       },
     ],
   },
@@ -120,7 +120,7 @@ const tasks: Task[] = [
     description: '逐户执行到期的定投和还款计划，自动记录已派发的分红，并发送提醒。用户打开应用时也会处理。',
     group: '业务运营',
     schedule: { dailyAt: '00:05' },
-    work: settleEverybody,
+    work: bookDueForEveryUser,
   },
   {
     name: 'clean_up',
@@ -150,7 +150,7 @@ const nextDay: Task = {
   group: '系统运维',
   async work(context, pause) {
     context.clock.moveOn?.()
-    return `今天是 ${context.clock.today()}；${await settleEverybody(context, pause)}`
+    return `今天是 ${context.clock.today()}；${await bookDueForEveryUser(context, pause)}`
   },
 }
 

@@ -60,7 +60,7 @@ export const account = [
   serveAnyone(
     sendOtp,
     () => {},
-    ({ body }, around) => around.codes.send(receiverOf(around, body.receiver), text(body.purpose)),
+    ({ body }, context) => context.codes.send(receiverOf(context, body.receiver), text(body.purpose)),
   ),
   serveAnyone(signInWithCode, ({ body }, context) => {
     const { kind, text: identity } = readIdentity(body.identity)
@@ -92,17 +92,17 @@ export const account = [
     if (!isSimulated(token, 'apple')) fail(400, '本地服务只支持模拟的 Apple 登录')
     return enter(context, 'apple_id', token, readFullName(fullName) || 'Apple 用户')
   }),
-  serve(setPassword, ({ account, body }, around) => savePassword(account, body, around)),
-  serve(changePassword, ({ account, body }, around) => savePassword(account, body, around)),
-  serve(bindPhone, ({ account, body }, around) => bindByCode(account, 'phone', body, around)),
-  serve(bindEmail, ({ account, body }, around) => bindByCode(account, 'email', body, around)),
-  serve(bindWeChat, ({ account, body }, around) => {
+  serve(setPassword, ({ account, body }, context) => savePassword(account, body, context)),
+  serve(changePassword, ({ account, body }, context) => savePassword(account, body, context)),
+  serve(bindPhone, ({ account, body }, context) => bindByCode(account, 'phone', body, context)),
+  serve(bindEmail, ({ account, body }, context) => bindByCode(account, 'email', body, context)),
+  serve(bindWeChat, ({ account, body }, context) => {
     if (!isSimulated(body.code, 'wechat')) fail(400, '本地服务只支持模拟的微信登录')
-    bind(around, account, 'open_id', body.code, strategyOf(body))
+    bind(context, account, 'open_id', body.code, strategyOf(body))
   }),
-  serve(bindApple, ({ account, body }, around) => {
+  serve(bindApple, ({ account, body }, context) => {
     if (!isSimulated(body.identity_token, 'apple')) fail(400, '本地服务只支持模拟的 Apple 登录')
-    bind(around, account, 'apple_id', body.identity_token, strategyOf(body))
+    bind(context, account, 'apple_id', body.identity_token, strategyOf(body))
   }),
 
   serve(scanWebSignIn, ({ account, body }, { scenes }) => ({
@@ -127,9 +127,9 @@ export const account = [
     account.put('users', user.id, user)
     return profile(user)
   }),
-  serve(deleteMe, ({ account, body }, around) => {
-    proveForDeletion(account, body, around)
-    around.store.removeAll(account.id)
+  serve(deleteMe, ({ account, body }, context) => {
+    proveForDeletion(account, body, context)
+    context.store.removeAll(account.id)
   }),
   serve(getUserStats, ({ account }) => ({
     portfolioCount: account.count('portfolios'),
@@ -172,30 +172,30 @@ function enter(context: RequestContext, kind: IdentityKind, identity: string, ni
  * Failures are counted per identity, except on phones where the user has signed in before, so that a stranger's
  * guesses can't lock the user out.
  */
-function receiverOf(around: RequestContext, value: unknown): Receiver {
+function receiverOf(context: RequestContext, value: unknown): Receiver {
   const { kind, text } = readIdentity(value)
-  const owner = findByIdentity(around, kind, text)
-  const isOwn = owner && isKnownPhone(owner, around.phone)
-  return { text, guesser: isOwn ? `${text} ${around.phone}` : text }
+  const owner = findByIdentity(context, kind, text)
+  const isOwn = owner && isKnownPhone(owner, context.phone)
+  return { text, guesser: isOwn ? `${text} ${context.phone}` : text }
 }
 
-function savePassword(account: Account, body: Body, around: RequestContext): void {
+function savePassword(account: Account, body: Body, context: RequestContext): void {
   const user = userOf(account)
   const password = text(body.new_password ?? body.password)
   if (password.length < shortestPassword) fail(422, `密码至少${shortestPassword}位`)
   const { kind, text: identity } = readIdentity(body.identity)
   if (user[kind] !== identity) fail(400, '请使用已绑定的手机号或邮箱')
-  const receiver = receiverOf(around, identity)
-  around.codes.redeem(receiver, 'bind', text(body.code), 400)
+  const receiver = receiverOf(context, identity)
+  context.codes.redeem(receiver, 'bind', text(body.code), 400)
   account.put('users', user.id, { ...user, password: hashPassword(password) })
-  for (const guesser of [identity, receiver.guesser]) around.passwordLimiter.reset(guesser)
-  signOutElsewhere(account, around)
+  for (const guesser of [identity, receiver.guesser]) context.passwordLimiter.reset(guesser)
+  signOutElsewhere(account, context)
 }
 
 /** Ends sessions that were opened with the old password or a former phone number. */
-function signOutElsewhere(account: Account, around: RequestContext): void {
-  endOtherSessions(around, account, around.session)
-  around.scenes.forget(account.id)
+function signOutElsewhere(account: Account, context: RequestContext): void {
+  endOtherSessions(context, account, context.session)
+  context.scenes.cancelFor(account.id)
 }
 
 const strategyOf = ({ merge_strategy = 'none' }: Body): MergeStrategy =>
@@ -205,29 +205,29 @@ const strategyOf = ({ merge_strategy = 'none' }: Body): MergeStrategy =>
  * Checks the code first, so that only the owner of a number learns whether another account has it. The code stays
  * valid until the user has decided about that account.
  */
-function bindByCode(account: Account, kind: 'phone' | 'email', body: Body, around: RequestContext): void {
+function bindByCode(account: Account, kind: 'phone' | 'email', body: Body, context: RequestContext): void {
   const { kind: found, text: identity } = readIdentity(body[kind])
   if (found !== kind) fail(422, kind === 'phone' ? '请输入正确的手机号' : '请输入正确的邮箱地址')
   if (userOf(account)[kind] === identity) return
-  const receiver = receiverOf(around, identity)
-  around.codes.check(receiver, 'bind', text(body.code), 400)
-  bind(around, account, kind, identity, strategyOf(body))
-  around.codes.redeem(receiver, 'bind', text(body.code), 400)
-  signOutElsewhere(account, around)
+  const receiver = receiverOf(context, identity)
+  context.codes.check(receiver, 'bind', text(body.code), 400)
+  bind(context, account, kind, identity, strategyOf(body))
+  context.codes.redeem(receiver, 'bind', text(body.code), 400)
+  signOutElsewhere(account, context)
 }
 
 /** The account decides which proof is needed, not the client. */
-function proveForDeletion(account: Account, body: Body, around: RequestContext): void {
+function proveForDeletion(account: Account, body: Body, context: RequestContext): void {
   const { phone, email, password } = userOf(account)
-  const receiver = phone || email ? receiverOf(around, phone || email) : undefined
+  const receiver = phone || email ? receiverOf(context, phone || email) : undefined
   if (password !== undefined) {
     const guesser = receiver?.guesser ?? account.id
-    around.passwordLimiter.check(guesser)
+    context.passwordLimiter.check(guesser)
     if (isPassword(text(body.password), password)) return
-    around.passwordLimiter.countFailure(guesser)
+    context.passwordLimiter.countFailure(guesser)
     fail(400, '密码错误')
   }
-  if (receiver) around.codes.redeem(receiver, 'delete_account', text(body.code), 400)
+  if (receiver) context.codes.redeem(receiver, 'delete_account', text(body.code), 400)
 }
 
 const isSimulated = (value: unknown, provider: string): value is string =>

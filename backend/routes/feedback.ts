@@ -33,8 +33,8 @@ import { readNumber } from '../input/body'
 
 /** Feedback from users, and the operators' replies. */
 export const feedback = [
-  serve(sendFeedback, ({ account, body }, around) => {
-    void mailOperators(around, account, addThread(account, body))
+  serve(sendFeedback, ({ account, body }, context) => {
+    void mailOperators(context, account, addThread(account, body))
   }),
   serve(getFeedbackList, ({ account }) => threadsOf(account).map(listItem)),
   serve(getFeedbackDetail, ({ account, id }, { origin }) => {
@@ -49,15 +49,15 @@ export const feedback = [
     serve(replyFeedback, ({ account, id, content }) => replyAsUser(account, id, content)),
   ].map(inEnvelope),
   ...[
-    serve(getFeedbackAdminStats, (_, around) => feedbackStats(around)),
-    serve(getAdminFeedbackList, ({ page, size, ...filter }, around) => {
-      const found = operatorList(around, filter)
+    serve(getFeedbackAdminStats, (_, context) => feedbackStats(context)),
+    serve(getAdminFeedbackList, ({ page, size, ...filter }, context) => {
+      const found = operatorList(context, filter)
       const count = Math.min(readNumber(size, '条数') ?? 20, 100)
       const from = ((readNumber(page, '页码') ?? 1) - 1) * count
       return { items: found.slice(from, from + count), total: found.length }
     }),
-    serve(getAdminFeedbackDetail, ({ id }, around) => operatorThread(around, id)),
-    serve(updateFeedbackStatus, (change, around) => handleThread(around, change)),
-    serve(replyAdminFeedback, ({ id, reply }, around) => answerThread(around, id, reply)),
+    serve(getAdminFeedbackDetail, ({ id }, context) => operatorThread(context, id)),
+    serve(updateFeedbackStatus, (change, context) => handleThread(context, change)),
+    serve(replyAdminFeedback, ({ id, reply }, context) => answerThread(context, id, reply)),
   ].map(forOperators),
 ]

@@ -30,7 +30,7 @@ import { readSheets, writeSheets } from '../spreadsheets/workbooks'
 export const imports = [
   serveAfter(
     parseTradePictures,
-    ({ account, body }, around) => textsOfUploads(account, body.image_keys, around),
+    ({ account, body }, context) => textsOfUploads(account, body.image_keys, context),
     ({ account, body, prepared }) => readTradePictures(account, body, prepared),
   ),
   // No prompt is configured here, so the app uses its own.
@@ -45,9 +45,9 @@ export const imports = [
   serve(confirmEAccountImport, ({ account, body }) => confirmImport(account, body)),
   serveAfter(
     parseHoldingPictures,
-    async ({ account, body }, around) => {
+    async ({ account, body }, context) => {
       const begun = performance.now()
-      const texts = await textsOfUploads(account, body.image_keys, around)
+      const texts = await textsOfUploads(account, body.image_keys, context)
       return { texts, duration: Math.round(performance.now() - begun) }
     },
     ({ account, body, prepared: { texts, duration } }) => readHoldingPictures(account, body, texts, duration),

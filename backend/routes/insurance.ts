@@ -64,7 +64,7 @@ export const insurance = [
 
   serveAfter(
     recognizeInsurancePolicies,
-    ({ account, body }, around) => textsOfUploads(account, body.image_keys, around),
+    ({ account, body }, context) => textsOfUploads(account, body.image_keys, context),
     ({ prepared }) => readPolicyTexts(prepared),
   ),
 

@@ -27,7 +27,7 @@ import { monthsBefore } from './household'
 import { sampleInsured, samplePolicies } from './policies'
 
 /** The sample account's data apart from its portfolios. */
-export function saveBelongings(account: Account) {
+export function addValuations(account: Account) {
   saveExtras(account)
   saveDebts(account)
   savePolicies(account)

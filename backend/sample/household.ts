@@ -3,7 +3,7 @@ import { shiftMonths } from '../../src/api/days'
 import type { Body } from '../input/body'
 
 /** How the sample user buys one asset. */
-export interface Habit {
+export interface RegularPurchase {
   id: string
   /** The amount per purchase in the asset's currency, and the months between two purchases. */
   amount: number
@@ -22,7 +22,7 @@ export interface Habit {
   corrected?: number
 }
 
-export interface Keepsake extends Omit<
+export interface SampleValuation extends Omit<
   CustomAssetPayload,
   'portfolio_id' | 'is_custom' | 'custom_start_date'
 > {
@@ -39,10 +39,10 @@ export interface PortfolioPlan {
   avatar_text?: string
   goal?: [amount: number, currency: string]
   tag: string
-  listed: Habit[]
+  listed: RegularPurchase[]
   /** Holdings added with their current state. */
   standing?: Body[]
-  custom?: Keepsake[]
+  custom?: SampleValuation[]
 }
 
 export const portfolios: PortfolioPlan[] = [

@@ -16,13 +16,13 @@ import { findInstrument, type Instrument } from '../market/instruments'
 import { dividendsBetween, isMoneyMarketFund, latestQuote, priceOn } from '../market/prices'
 import type { Holding } from '../schema/assets'
 import type { StoredPortfolio } from '../schema/portfolios'
-import { saveBelongings } from './belongings'
+import { addValuations } from './belongings'
 import {
   monthsBefore,
   operatorPortfolio,
   portfolios,
-  type Habit,
-  type Keepsake,
+  type RegularPurchase,
+  type SampleValuation,
   type PortfolioPlan,
 } from './household'
 
@@ -33,15 +33,15 @@ import {
 export function fillSampleHousehold(account: Account): void {
   account.transaction(() => {
     const household = fillPortfolios(account, portfolios)
-    saveBelongings(account)
-    household.settleDown()
+    addValuations(account)
+    household.backdateEntries()
     saveMessages(account)
   })
 }
 
 /** Creates some holdings for the operators' sample account, as only operators see estimated quotes. */
 export const fillOperatorPortfolio = (account: Account) =>
-  account.transaction(() => fillPortfolios(account, [operatorPortfolio]).settleDown())
+  account.transaction(() => fillPortfolios(account, [operatorPortfolio]).backdateEntries())
 
 function fillPortfolios(account: Account, plans: PortfolioPlan[]) {
   // No reminders are sent while the data is being created.
@@ -50,7 +50,7 @@ function fillPortfolios(account: Account, plans: PortfolioPlan[]) {
   const tags = saveTags(account)
   for (const plan of plans) {
     const portfolio = savePortfolio(account, plan, tags)
-    for (const habit of plan.listed) household.invest(portfolio, habit)
+    for (const purchase of plan.listed) household.invest(portfolio, purchase)
     for (const asset of plan.standing ?? []) createHolding(account, { ...asset, portfolio_id: portfolio.id })
     for (const asset of plan.custom ?? []) household.keep(portfolio, asset)
   }
@@ -120,28 +120,28 @@ function openHousehold(account: Account) {
     exchange_rate: rate,
   })
 
-  function invest(portfolio: StoredPortfolio, habit: Habit) {
-    const instrument = findInstrument(habit.id)!
+  function invest(portfolio: StoredPortfolio, purchase: RegularPurchase) {
+    const instrument = findInstrument(purchase.id)!
     const rateOn = (date: string) => exchangeRate(instrument.currency, date)
-    const first = tradingDay(instrument, habit.from)
-    const opening = order(instrument, first, habit.amount)
+    const first = tradingDay(instrument, purchase.from)
+    const opening = order(instrument, first, purchase.amount)
     const holding = createHolding(account, {
       portfolio_id: portfolio.id,
       system_asset_id: instrument.id,
-      alias: habit.alias,
+      alias: purchase.alias,
       add_mode: 'transaction',
       first_tx_date: first,
       first_tx_price: opening.price,
       first_tx_quantity: opening.quantity,
       first_tx_fee: opening.fee,
       first_tx_rate: rateOn(first),
-      is_hk_connect: habit.connect,
+      is_hk_connect: purchase.connect,
       xirr_enabled: true,
     })
     begun.set(holding.id, first)
 
     function buy(date: string) {
-      const { price, fee, quantity } = order(instrument, date, habit.amount)
+      const { price, fee, quantity } = order(instrument, date, purchase.amount)
       const own = round(price * quantity + fee, 2)
       record(holding, {
         type: 'buy',
@@ -167,15 +167,15 @@ function openHousehold(account: Account) {
       const price = priceOn(instrument, date)
       record(holding, {
         type: 'dividend',
-        sub_type: habit.reinvest ? 'reinvest' : 'cash',
+        sub_type: purchase.reinvest ? 'reinvest' : 'cash',
         date,
-        quantity: habit.reinvest ? round(own / price, 2) : 0,
-        original_price: habit.reinvest ? price : null,
+        quantity: purchase.reinvest ? round(own / price, 2) : 0,
+        original_price: purchase.reinvest ? price : null,
         ...money(own, 0, rateOn(date)),
       })
     }
 
-    const { from, to = 0, every = 1, sales = [], missed, corrected } = habit
+    const { from, to = 0, every = 1, sales = [], missed, corrected } = purchase
     const diary: { date: string; act: (date: string) => void }[] = []
     const paid = dividendsBetween(instrument, shiftDays(first, 1), today).filter(
       ({ payDate }) => payDate <= today,
@@ -193,7 +193,7 @@ function openHousehold(account: Account) {
       record(holding, { type: 'adjustment', date: tradingDay(instrument, 1), quantity: corrected })
   }
 
-  function keep(portfolio: StoredPortfolio, { monthsAgo, monthly, ...asset }: Keepsake) {
+  function keep(portfolio: StoredPortfolio, { monthsAgo, monthly, ...asset }: SampleValuation) {
     const start = monthsBefore(today, monthsAgo)
     const holding = createHolding(account, {
       ...asset,
@@ -213,7 +213,7 @@ function openHousehold(account: Account) {
   }
 
   /** Dates everything to when it was entered, so that nothing counts as new. */
-  function settleDown() {
+  function backdateEntries() {
     for (const holding of book.holdings()) {
       const start = begun.get(holding.id) ?? today
       book.saveHolding({ ...holding, create_time: `${start}T02:00:00.000Z`, changed_at: undefined })
@@ -223,7 +223,7 @@ function openHousehold(account: Account) {
     }
   }
 
-  return { invest, keep, settleDown }
+  return { invest, keep, backdateEntries }
 }
 
 function saveTags(account: Account): TagType[] {

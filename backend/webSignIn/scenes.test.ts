@@ -18,7 +18,7 @@ test('only the phone that scanned a code can confirm it, repeatedly, until it ex
   const other = scenes.open()
   scenes.scan(other.id, 'ben')
   scenes.confirm(other.id, 'ben')
-  scenes.forget('ben')
+  scenes.cancelFor('ben')
   expect([scenes.look(other.secret), scenes.look(secret)?.user]).toEqual([undefined, 'ann'])
 
   now = new Date('2026-03-02T04:05:00Z')

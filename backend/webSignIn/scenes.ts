@@ -27,7 +27,7 @@ export interface Scenes {
   /** The state of a browser's sign-in; undefined if it has expired. */
   look(secret: string): Pick<Scene, 'progress' | 'user'> | undefined
   /** Cancels the sign-ins that a user has scanned or confirmed. */
-  forget(user: string): void
+  cancelFor(user: string): void
 }
 
 export function createScenes(clock: Clock): Scenes {
@@ -63,7 +63,7 @@ export function createScenes(clock: Clock): Scenes {
       dropOld()
       return [...scenes.values()].find((scene) => scene.secret === secret)
     },
-    forget(user) {
+    cancelFor(user) {
       for (const [id, scene] of scenes) if (scene.user === user) scenes.delete(id)
     },
   }

@@ -6,21 +6,21 @@ import { supportsIdempotencyKeys } from '@/utils/request'
  * is known about it.
  */
 
-const waysOn = { replace: '替换刚才保存的', both: '两次都保留' }
-type WayOn = keyof typeof waysOn
+const choiceTexts = { replace: '替换刚才保存的', both: '两次都保留' }
+type RetryChoice = keyof typeof choiceTexts
 
 /** The earlier entry is stored, and the user now saves a different one. Undefined if the user cancels. */
 export async function chooseReplaceOrKeepBoth(
   name: string,
-  offered: Partial<Record<WayOn, boolean>>,
-): Promise<WayOn | undefined> {
-  const ways = (Object.keys(waysOn) as WayOn[]).filter((way) => offered[way])
+  offered: Partial<Record<RetryChoice, boolean>>,
+): Promise<RetryChoice | undefined> {
+  const choices = (Object.keys(choiceTexts) as RetryChoice[]).filter((choice) => offered[choice])
   const found = `${name}刚才没有等到结果，现在核对到已经保存。现在填的和刚才不一样：`
   const chosen = await showActionSheet(
-    ways.map((way) => waysOn[way]),
+    choices.map((choice) => choiceTexts[choice]),
     found,
   )
-  return ways[chosen]
+  return choices[chosen]
 }
 
 /** Whether the earlier entry is stored can't be found out. */

@@ -2,21 +2,21 @@
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
-import { groupLoadErrors, showLoadErrorsHere, useLoadError } from './useLoadErrors'
+import { groupLoadErrors, showLoadErrorsSeparately, useLoadError } from './useLoadErrors'
 
 test('shows one message and retry for several failures, except for sheets above the page', async () => {
   const retry = vi.fn()
   const Failure = defineComponent(() => {
-    const isToldAbove = useLoadError(() => retry())
-    return () => h('i', isToldAbove.value ? 'silent' : 'told')
+    const isShownByPage = useLoadError(() => retry())
+    return () => h('i', isShownByPage.value ? 'silent' : 'told')
   })
-  const Sheet = defineComponent(() => (showLoadErrorsHere(), () => h(Failure)))
+  const Sheet = defineComponent(() => (showLoadErrorsSeparately(), () => h(Failure)))
   const Page = defineComponent({
     props: { failures: { type: Number, required: true } },
     setup(props) {
-      const { isOutage, retryAll } = groupLoadErrors()
+      const { hasSeveral, retryAll } = groupLoadErrors()
       const parts = () => Array.from({ length: props.failures }, () => h(Failure))
-      return () => [isOutage.value && h('button', { onClick: retryAll }), ...parts(), h(Sheet)]
+      return () => [hasSeveral.value && h('button', { onClick: retryAll }), ...parts(), h(Sheet)]
     },
   })
   const page = mount(Page, { props: { failures: 1 } })

@@ -90,8 +90,8 @@ export async function uploadFile(upload: Upload): Promise<HttpResponse> {
   for (const [name, value] of Object.entries(upload.formData ?? {})) form.append(name, value)
   form.append(upload.name, file, 'name' in file ? String(file.name) : 'file')
   const { url, headers, timeout, onProgress } = upload
-  const way = onProgress && transport === online ? watched(form, onProgress) : transport
-  return send(url, { method: 'POST', headers, body: form }, { timeout }, way)
+  const usedTransport = onProgress && transport === online ? watched(form, onProgress) : transport
+  return send(url, { method: 'POST', headers, body: form }, { timeout }, usedTransport)
 }
 
 /** `fetch` doesn't report upload progress, so this uses `XMLHttpRequest`. */
@@ -135,7 +135,7 @@ async function send(
   url: string,
   init: RequestInit,
   { timeout = defaultTimeout, isPrefetch }: Pick<HttpCall, 'timeout' | 'isPrefetch'>,
-  way = transport,
+  usedTransport = transport,
 ): Promise<HttpResponse> {
   const startedAt = Date.now()
   const abort = new AbortController()
@@ -153,7 +153,7 @@ async function send(
   }
   try {
     const address = new URL(url, location.href)
-    const response = await way(new Request(address, { ...init, signal: abort.signal }))
+    const response = await usedTransport(new Request(address, { ...init, signal: abort.signal }))
     const data = parseBody(await response.text())
     report({ statusCode: response.status, data })
     const headers = Object.fromEntries(

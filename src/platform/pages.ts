@@ -84,7 +84,7 @@ export function installPages(options: PagesOptions): void {
   routes = new Map(options.routes.map((route) => [route.path, route]))
   history = options.history ?? browserHistory()
   onLoadFailed = options.onLoadFailed
-  history.listen((isDrawn) => void enqueue(() => follow(isDrawn)).catch(tellFailure))
+  history.listen((isDrawn) => void enqueue(() => follow(isDrawn)).catch(showLoadError))
   guards = []
   startHooks = []
   completionHooks = []
@@ -109,7 +109,7 @@ export async function openFirstPage(entryPath: string): Promise<void> {
   const target = step ?? (address ? readTarget(address) : undefined)
   if (target) {
     const first = enqueue(() => open('reLaunch', target.path, target.query, {}, depth))
-    if (await first.then(() => true, tellFailure)) return
+    if (await first.then(() => true, showLoadError)) return
   }
   await enqueue(() => open('reLaunch', entryPath, {}, {}, depth))
 }
@@ -206,12 +206,12 @@ function navigate(
 
 async function complete(kind: Navigation, work: () => Promise<void>): Promise<boolean> {
   for (const hook of startHooks) hook(kind)
-  const succeeded = await enqueue(work).then(() => true, tellFailure)
+  const succeeded = await enqueue(work).then(() => true, showLoadError)
   for (const hook of completionHooks) hook(kind, succeeded)
   return succeeded
 }
 
-function tellFailure(error: unknown): false {
+function showLoadError(error: unknown): false {
   console.warn('[Pages]', error)
   return false
 }

@@ -131,7 +131,7 @@ export const useUserStore = defineStore('user', () => {
   }
 
   /** The expired user doesn't return, or somebody else signed in. */
-  function forgetExpired(): void {
+  function clearExpired(): void {
     expiredOwner.value = ''
   }
 
@@ -196,7 +196,7 @@ export const useUserStore = defineStore('user', () => {
     setUserInfo,
     fetchUserInfo,
     expire,
-    forgetExpired,
+    clearExpired,
     logout,
     toggleHideAssets: () => setHideAssets(!userHideAssets.value),
     setHideAssets,

@@ -6,7 +6,7 @@ import {
   request,
   showServerError,
   supportsIdempotencyKeys,
-  tellTransportFailure,
+  showTransportError,
   type RequestOptions,
 } from './request'
 
@@ -160,7 +160,7 @@ interface Failed {
 /** Reports an unreadable response like any other error. */
 function failed(failure: Failed, sent: RequestOptions): Failed {
   if (failure.errMsg !== undefined) {
-    failure._errorNotified = tellTransportFailure({ errMsg: failure.errMsg }, sent)
+    failure._errorNotified = showTransportError({ errMsg: failure.errMsg }, sent)
   } else if (sent.errorDisplay !== 'silent') {
     showServerError(failure.data, '请求失败')
     failure._errorNotified = true

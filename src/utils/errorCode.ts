@@ -28,7 +28,7 @@ interface SystemError {
 /** Minimum time between two messages of a kind, in ms: several requests often fail together. */
 const quiet = { systemModal: 3000, clientToast: 5000, clientModal: 5000 }
 const lastShown = { systemModal: 0, clientToast: 0, clientModal: 0 }
-const isTooSoon = (kind: keyof typeof quiet) => Math.abs(Date.now() - lastShown[kind]) < quiet[kind]
+const wasShownRecently = (kind: keyof typeof quiet) => Math.abs(Date.now() - lastShown[kind]) < quiet[kind]
 
 export function isSystemErrorCode(value: unknown): value is string {
   return typeof value === 'string' && /^E\d{3}$/.test(value)
@@ -55,7 +55,7 @@ function buildErrorReport({ code, title, message }: SystemError): string {
 
 /** Returns false if it wasn't shown because another error was shown just before. */
 export function showSystemErrorModal({ code, title, message }: SystemError): boolean {
-  if (isTooSoon('systemModal')) {
+  if (wasShownRecently('systemModal')) {
     console.warn('[system-error] 3 秒内已弹过系统错误，本次静默:', code)
     return false
   }
@@ -86,7 +86,7 @@ export function showSystemErrorModal({ code, title, message }: SystemError): boo
 export function showClientErrorToast(code: string): boolean {
   const text = clientErrorToasts[code]
   if (!text) return false
-  if (isTooSoon('clientToast')) {
+  if (wasShownRecently('clientToast')) {
     console.warn('[client-error] 5 秒内已提示过网络问题，本次静默:', code)
     return false
   }
@@ -97,7 +97,7 @@ export function showClientErrorToast(code: string): boolean {
 
 export function showClientErrorModal(code: string): boolean {
   const known = systemErrorCodes[code]
-  if (!known || isTooSoon('clientModal')) return false
+  if (!known || wasShownRecently('clientModal')) return false
   const shown = showSystemErrorModal({ code, ...known })
   if (shown) lastShown.clientModal = Date.now()
   return shown

@@ -115,7 +115,7 @@ export async function compressImageToBudget(
 ): Promise<CompressedImage> {
   const { budget = imageLimits.TARGET_COMPRESSED_SIZE, hardLimit = imageLimits.MAX_COMPRESSED_SIZE } = options
   const info = await readSides(path)
-  if (!info) return asItIs(path)
+  if (!info) return uncompressed(path)
 
   const shorter = Math.min(info.width, info.height)
   let copy: { path: string; size: number } | undefined
@@ -129,7 +129,7 @@ export async function compressImageToBudget(
       copy = await resizeImageToJpeg(path, width!, height!)
     } catch (error) {
       console.warn('[image] 缩放失败，退回平台压缩', error)
-      return asItIs(path)
+      return uncompressed(path)
     }
     const isSmallest = shorter * imageLimits.RESIZE_STEP ** (step + 1) < imageLimits.MIN_SHORT_SIDE
     if (copy.size <= budget || isSmallest) break
@@ -150,7 +150,7 @@ async function readSides(path: string): Promise<{ width: number; height: number 
 }
 
 /** A picture that can't be drawn is used unchanged. */
-const asItIs = (path: string): CompressedImage => ({ compressedPath: path, size: 0 })
+const uncompressed = (path: string): CompressedImage => ({ compressedPath: path, size: 0 })
 
 /** Compresses a picture without scaling it. */
 export async function compressImageByPlatform(
@@ -159,7 +159,7 @@ export async function compressImageByPlatform(
 ): Promise<CompressedImage> {
   const sides = await readSides(path)
   const copy = sides && (await resizeImageToJpeg(path, sides.width, sides.height).catch(() => undefined))
-  if (!copy) return asItIs(path)
+  if (!copy) return uncompressed(path)
   if (copy.size > hardLimit) throw new Error(tooLargeAfterAll)
   return { compressedPath: copy.path, size: copy.size }
 }

@@ -141,7 +141,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
     if (retries > 0) console.error('[Request] Failed after retries:', outcome)
     if (response) return settle<T>(response, options, isCurrent())
     const failure = outcome as TransportFailure
-    if (tellTransportFailure(failure, options)) failure._errorNotified = true
+    if (showTransportError(failure, options)) failure._errorNotified = true
     throw failure
   }
 }
@@ -192,7 +192,7 @@ function systemHeaders(): Record<string, string> {
 }
 
 /** Returns whether the user was told. */
-export function tellTransportFailure(failure: TransportFailure, options: RequestOptions): boolean {
+export function showTransportError(failure: TransportFailure, options: RequestOptions): boolean {
   const isTimeout = /timeout/i.test(failure.errMsg)
   const code = isTimeout ? 'E902' : 'E901'
   const display = displayOf(options, isTimeout)

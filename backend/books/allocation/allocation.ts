@@ -21,7 +21,7 @@ import {
   topStocks,
   type Equity,
   type Industry,
-  type Way,
+  type HoldingMethod,
 } from './lookThrough'
 import { allOwned, partOf } from './owned'
 
@@ -120,7 +120,7 @@ export function allocationAnalysis(account: Account, standard: IndustryStandard)
   }
 }
 
-export const ways: { key: Way; name: string; source: string }[] = [
+export const holdingMethods: { key: HoldingMethod; name: string; source: string }[] = [
   { key: 'direct', name: '直接持股', source: '直接持仓' },
   { key: 'index', name: '指数基金', source: '指数穿透' },
   { key: 'active', name: '主动基金', source: '主动基金穿透' },
@@ -131,7 +131,7 @@ export function equityLookThrough(account: Account, standard: IndustryStandard):
     account,
     standard,
   )
-  const items = ways.flatMap(({ key, name }, place) => {
+  const items = holdingMethods.flatMap(({ key, name }, place) => {
     const own = equities.filter(({ way }) => way === key)
     return own.length ? [penetrationItem(key, name, colorAt(place), own)] : []
   })
@@ -153,7 +153,7 @@ export function equityLookThrough(account: Account, standard: IndustryStandard):
   }
 }
 
-function penetrationItem(key: Way, name: string, color: string, equities: Equity[]) {
+function penetrationItem(key: HoldingMethod, name: string, color: string, equities: Equity[]) {
   const total = equityTotal(equities)
   return {
     key,

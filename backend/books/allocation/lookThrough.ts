@@ -11,13 +11,13 @@ import { type Total, totalOf } from '../totals'
 import { largestFirst, partOf, type Owned } from './owned'
 
 /** How a holding leads to companies: it is a share, a fund that tracks an index, or an actively managed fund. */
-export type Way = 'direct' | 'index' | 'active'
+export type HoldingMethod = 'direct' | 'index' | 'active'
 
 /** An equity holding and the known companies in it. */
 export interface Equity {
   owned: Owned
   instrument: Instrument
-  way: Way
+  way: HoldingMethod
   /** The index whose weights are used. If a fund's index is unknown, its own report is used. */
   index?: Index
   contents?: Contents
@@ -33,7 +33,7 @@ export interface Exposure {
   value: Total
 }
 
-function wayOf({ investType }: Instrument): Way | undefined {
+function holdingMethodOf({ investType }: Instrument): HoldingMethod | undefined {
   if (investType === '股票') return 'direct'
   if (investType === '股票型-指数' || investType === 'QDII-指数') return 'index'
   return investType === '混合型-偏股' ? 'active' : undefined
@@ -43,7 +43,7 @@ function wayOf({ investType }: Instrument): Way | undefined {
 export function lookThrough({ today }: Account, owned: Owned[]): Equity[] {
   return owned.flatMap((one) => {
     const { instrument } = one
-    const way = instrument && wayOf(instrument)
+    const way = instrument && holdingMethodOf(instrument)
     if (!way) return []
     const index = indexOf(instrument)
     const contents = index ? indexContents(index, today) : fundReport(instrument, today)

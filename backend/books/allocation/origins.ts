@@ -14,7 +14,7 @@ import { mainCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { type Total, totalOf } from '../totals'
 import { wealthOf } from '../wealth'
-import { ways } from './allocation'
+import { holdingMethods } from './allocation'
 import { ratioOf, shareLabel, slicesBy, type Distribution } from './distributions'
 import {
   allExposures,
@@ -96,7 +96,7 @@ function equityBreakdown(account: Account, owned: Owned[], key: string, currency
   ]
   return {
     display_currency: currency,
-    title: ways.find((way) => way.key === key)?.name ?? '权益资产',
+    title: holdingMethods.find((way) => way.key === key)?.name ?? '权益资产',
     total_amount: total.cny,
     display_total_amount: total.display,
     ratio_label: shareLabel('权益资产', partOf(total, equityTotal(all))),
@@ -115,7 +115,7 @@ function equityBreakdown(account: Account, owned: Owned[], key: string, currency
   }
 }
 
-const methodOf = ({ way }: Equity) => ways.find(({ key }) => key === way)!.source
+const methodOf = ({ way }: Equity) => holdingMethods.find(({ key }) => key === way)!.source
 
 export interface ContributionQuery {
   type: string

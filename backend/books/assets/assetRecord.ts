@@ -22,7 +22,7 @@ export interface RecordSources {
   today: string
   now: number
   currency: string
-  tellsExchangeParts: boolean
+  showsExchangeParts: boolean
   portfolios: Map<string, StoredPortfolio>
   plans: Map<string, RecurringPlan[]>
   tags: Map<string, TagDetail>
@@ -36,7 +36,7 @@ export function recordSources(account: Account): RecordSources {
     today: account.today,
     now: account.clock.now().getTime(),
     currency: mainCurrency(account),
-    tellsExchangeParts: showsFxProfit(account),
+    showsExchangeParts: showsFxProfit(account),
     portfolios: new Map(account.list('portfolios').map((one) => [one.id, one])),
     plans: groupBy(
       account.list('recurring_plans').map((plan) => planRecord(account, plan)),
@@ -90,15 +90,15 @@ export function assetRecord(holding: Holding, figures: Valuation, sources: Recor
     recurring_plans: plans,
     tags_detail: chosenTags(sources.tags, holding.tags),
   }
-  if (instrument) tellListed(record, holding, instrument)
-  else tellCustom(record, holding, figures)
-  tellValue(record, holding, figures, sources)
-  tellProfit(record, holding, figures, sources, instrument)
-  tellTimes(record, figures, sources.today, portfolio?.settings.enable_holding_days ?? false)
+  if (instrument) addListedFields(record, holding, instrument)
+  else addCustomFields(record, holding, figures)
+  addValue(record, holding, figures, sources)
+  addProfit(record, holding, figures, sources, instrument)
+  addDates(record, figures, sources.today, portfolio?.settings.enable_holding_days ?? false)
   return record
 }
 
-function tellListed(record: Asset, holding: Holding, instrument: Instrument): void {
+function addListedFields(record: Asset, holding: Holding, instrument: Instrument): void {
   record.code = instrument.code
   record.display_name = instrument.displayName
   record.system_asset_id = instrument.id
@@ -126,7 +126,7 @@ function tellListed(record: Asset, holding: Holding, instrument: Instrument): vo
   record.risk_level_can_reset = false
 }
 
-function tellCustom(
+function addCustomFields(
   record: Asset,
   holding: Holding,
   { position, manualProfitDate: profitsToldOn }: Valuation,
@@ -150,7 +150,7 @@ function tellCustom(
   record.manual_pnl_updated_at = profitsToldOn || undefined
 }
 
-function tellValue(
+function addValue(
   record: Asset,
   holding: Holding,
   figures: Valuation,
@@ -169,11 +169,11 @@ function tellValue(
   record.exchange_rate = rate
 }
 
-function tellProfit(
+function addProfit(
   record: Asset,
   holding: Holding,
   figures: Valuation,
-  { today, currency, now, tellsExchangeParts: isSplit }: RecordSources,
+  { today, currency, now, showsExchangeParts: isSplit }: RecordSources,
   instrument: Instrument | undefined,
 ): void {
   const { daily, position, cumulative, cost, unitCost, costBaseline, profitBaseline, rate } = figures
@@ -185,7 +185,7 @@ function tellProfit(
   // The daily profit of a deposit is its interest.
   const interest = figures.interest
   const interestCny = interest && round(interest.today * rate, 2)
-  if (moneyMarket) tellYields(record, instrument, figures.quote!.date)
+  if (moneyMarket) addYields(record, instrument, figures.quote!.date)
   record.effective_date = figures.dailyDate ?? (interest ? today : undefined)
   record.holding_pnl = interestCny ?? daily?.cny
   record.holding_pnl_original = interest?.today ?? daily?.own
@@ -213,20 +213,20 @@ function tellProfit(
   record.cumulative_pnl_last_anchor_date = profitBaseline?.date
   record.cumulative_pnl_last_anchor_value = profitBaseline ? round(profitBaseline.cny, 2) : undefined
   record.cumulative_pnl_last_anchor_value_original = profitBaseline?.own
-  if (isSplit && holding.original_currency !== 'CNY') tellExchangeParts(record, figures)
+  if (isSplit && holding.original_currency !== 'CNY') addExchangeParts(record, figures)
   record.has_sell_tx = figures.sold
   record.is_oversold = Boolean(instrument) && figures.missing > 0
   record.cumulative_interest_original = interest?.total
   record.today_interest = interest?.today
 }
 
-function tellYields(record: Asset, instrument: Instrument, date: string): void {
+function addYields(record: Asset, instrument: Instrument, date: string): void {
   const { per10k, week } = moneyMarketYields(instrument, date)
   record.yield_per_10k = per10k
   record.yield_7d = week
 }
 
-function tellExchangeParts(record: Asset, figures: Valuation): void {
+function addExchangeParts(record: Asset, figures: Valuation): void {
   const parts = (money: Money | undefined) => (money ? splitProfit(money, figures.rate) : undefined)
   const [daily, position, cumulative] = [figures.daily, figures.position, figures.cumulative].map(parts)
   record.asset_pnl = daily?.asset
@@ -237,7 +237,7 @@ function tellExchangeParts(record: Asset, figures: Valuation): void {
   record.cumulative_fx_pnl = cumulative?.fx
 }
 
-function tellTimes(record: Asset, figures: Valuation, today: string, showDays: boolean): void {
+function addDates(record: Asset, figures: Valuation, today: string, showDays: boolean): void {
   const { firstDate, clearedDate, cleared } = figures
   const days = (to: string) => (firstDate ? Math.max(0, daysBetween(firstDate, to)) : undefined)
   record.first_tx_date = firstDate

@@ -59,11 +59,11 @@ function removeHolding(account: Account, id: string) {
   for (const own of account.list('dividend_records')) {
     if (own.asset_id === id) account.remove('dividend_records', own.id)
   }
-  forgetAsSource(account, id)
+  unlinkAsPayer(account, id)
 }
 
 /** Removes the holding as the payment account of other holdings and plans. */
-function forgetAsSource(account: Account, id: string) {
+function unlinkAsPayer(account: Account, id: string) {
   const { book } = account
   for (const holding of book.holdings()) {
     if (holding.linked_asset_id === id) book.saveHolding({ ...holding, linked_asset_id: null })

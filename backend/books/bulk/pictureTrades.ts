@@ -53,7 +53,7 @@ function tradeItem(row: ReadTradeRow, own: Instrument, row_index: number, isSure
 }
 
 /** If the amount is in CNY and the price in HKD, a mismatch between them is no sign of a misread number. */
-function withoutYuan(row: ReadTradeRow): ReadTradeRow {
+function acceptCnyAmount(row: ReadTradeRow): ReadTradeRow {
   const { price, quantity, amount } = row.figures
   const isSettled = price && quantity && amount && isInYuan(amount.value, price.value * quantity.value)
   return isSettled ? { ...row, isRefuted: false } : row
@@ -106,7 +106,7 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
     // A row of another picture can match only one row of this picture: equal trades within one picture are separate.
     const earlier = [...listed]
     const read = readTradeTexts(texts, account.today)
-    const rows = holding.is_hk_connect ? read.map(withoutYuan) : read
+    const rows = holding.is_hk_connect ? read.map(acceptCnyAmount) : read
     for (const [place, row] of rows.entries()) {
       const owner = row.state === 'void' ? { name: '撤单或失败的委托' } : ownerOf(row, own)
       // Incomplete rows are kept only if they contain the asset's name, so that the user can complete them.

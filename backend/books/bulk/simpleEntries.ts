@@ -61,8 +61,8 @@ function fullEntry(account: Account, holding: Holding, figures: ItemFigures): En
   const { type, sub_type, date, price, quantity, fee, amount, settled, remark, worth } = figures
   // For a trade paid in CNY, the fee is in CNY, too, and the exchange rate is calculated from the rest.
   const traded = type === 'buy' ? settled - fee : settled
-  const tellsRate = type !== 'dividend' && worth > 0 && traded > 0
-  const rate = tellsRate ? traded / worth : rateOf(holding, date)
+  const impliesRate = type !== 'dividend' && worth > 0 && traded > 0
+  const rate = impliesRate ? traded / worth : rateOf(holding, date)
   // If price and quantity are complete, the amount is calculated from them.
   const following = sub_type === 'cash' ? 0 : type === 'buy' ? round(worth + fee, 2) : worth
   const own = settled ? settled / rate : amount || following

@@ -49,8 +49,8 @@ export function listCashEntries(account: Account, currency: string, filter: Cash
 }
 
 export function flowsOf(entries: CashEntry[]): CashFlows {
-  const total = (way: string) =>
-    sum(entries.filter(({ direction }) => direction === way).map(({ amount }) => amount))
+  const total = (side: string) =>
+    sum(entries.filter(({ direction }) => direction === side).map(({ amount }) => amount))
   return { in_total: total('in'), out_total: total('out'), count: entries.length }
 }
 

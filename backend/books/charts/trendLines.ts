@@ -29,15 +29,15 @@ export function trendLines(
   const drawn = new Set(
     parts.flatMap((part) => (valueIds.some((id) => part.valueIds.includes(id)) ? part.keys : [])),
   )
-  const courses = trendParts(account, true).filter(({ key }) => drawn.has(key))
+  const trends = trendParts(account, true).filter(({ key }) => drawn.has(key))
   const span = readSpan(range, today)
-  const xAxis = trendDays(courses, span)
-  if (!courses.some(({ since }) => since <= span[1])) return undefined
+  const xAxis = trendDays(trends, span)
+  if (!trends.some(({ since }) => since <= span[1])) return undefined
 
   const isUpToNow = span[1] === today
   // The lines always include today, as today's value is the starting point of the calculation.
   const dates = isUpToNow ? xAxis : [...xAxis, today]
-  const worth = new Map(courses.map(({ key, on }) => [key, on(dates)]))
+  const worth = new Map(trends.map(({ key, on }) => [key, on(dates)]))
   const series = valueIds.flatMap((id): ChartSeries[] => {
     const name = type.values.find((value) => value.id === id)?.value
     if (!name) return []

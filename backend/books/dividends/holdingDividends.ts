@@ -277,18 +277,18 @@ function moneyOn(
 }
 
 /** Lists of entries whose dividends are all linked. A changed holding gets a new list. */
-const tied = new WeakSet<Entry[]>()
+const linked = new WeakSet<Entry[]>()
 
 /**
  * Stores the id of the dividend in each new transaction. Otherwise, later changes could match it to another dividend:
  * a purchase changes the amount due, or a nearer dividend appears.
  */
-export function tieDividends(account: Account): void {
+export function linkDividends(account: Account): void {
   const { book } = account
   for (const holding of book.holdings()) {
     const entries = book.entries(holding.id)
-    if (tied.has(entries)) continue
-    tied.add(entries)
+    if (linked.has(entries)) continue
+    linked.add(entries)
     const isOpen = ({ type, dividend_id }: Entry) => type === 'dividend' && !dividend_id
     if (!entries.some(isOpen)) continue
     const dividends = holdingDividends(account, holding)

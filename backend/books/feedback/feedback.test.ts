@@ -4,7 +4,7 @@ import type { Account } from '../../accounts/account'
 import { openAccounts } from '../../accounts/openAccounts'
 import { openNewAccount } from '../../accounts/users'
 import type { Context } from '../../context'
-import { forgetOldPictures, issueTicket } from '../../files/uploads'
+import { deleteOldPictures, issueTicket } from '../../files/uploads'
 import { openStore } from '../../storage/store'
 import { answerThread, feedbackStats, handleThread, operatorList, operatorThread } from './operators'
 import { addThread, completeThreads, listItem, replyAsUser, requireThread, threadsOf } from './threads'
@@ -76,9 +76,9 @@ test('deletes a picture that was only uploaded after a day, and keeps one that w
   write('bug', { images: [keys[1]] })
   now = new Date('2026-12-02T02:00:00Z')
   keys.push(upload('vision'))
-  expect(forgetOldPictures(context, ann.id)).toBe(0)
+  expect(deleteOldPictures(context, ann.id)).toBe(0)
   now = new Date('2026-12-02T02:01:00Z')
-  expect(forgetOldPictures(context, ann.id)).toBe(1)
+  expect(deleteOldPictures(context, ann.id)).toBe(1)
   expect(keys.map((key) => Boolean(ann.get('uploads', key)))).toEqual([false, true, true])
 })
 

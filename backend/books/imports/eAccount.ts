@@ -12,7 +12,7 @@ import type { SheetRows } from '../../spreadsheets/readWorkbook'
 import { groupBy } from '../groupBy'
 import { bareCode, readCode, readHoldingTable, type Cells } from './holdingTable'
 import { beginImport, heldAlready } from './importRecords'
-import { findTraded, isMeant } from './namedInstrument'
+import { findTraded, matchesNameAndPrice } from './namedInstrument'
 import { readWrittenDate, readWrittenNumber } from './written'
 
 const largestFile = 10 * 1024 * 1024
@@ -144,7 +144,7 @@ function openFunds({ book, newId, today }: Account): Funds {
     find(row, traded) {
       const { code, currency = 'CNY', nav, nav_date } = row
       const numbered = known.get(keyOf(row))
-      const fund = numbered && isMeant(numbered, row, today) ? numbered : (traded ?? numbered)
+      const fund = numbered && matchesNameAndPrice(numbered, row, today) ? numbered : (traded ?? numbered)
       if (fund && !fund.knownPrices) return fund
       const prices = nav && nav > 0 ? [{ date: nav_date || today, price: nav }] : []
       if (!fund && !prices.length) return undefined

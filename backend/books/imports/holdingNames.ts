@@ -78,7 +78,7 @@ function tickerAt(word: Word, code: string, words: Word[]): Start | undefined {
 /** A long name continues on the next lines, unless the first line is a known name. */
 function wholeName(word: Word, name: string, words: Word[]): Start {
   const lines = [word]
-  const goesOn = (one: Word) =>
+  const isContinued = (one: Word) =>
     !one.figure && !labelsOf(one).length && !codeIn(one.text) && /[\u4e00-\u9fa5A-Za-z]/.test(one.text)
   for (;;) {
     const next = words.find(
@@ -87,7 +87,7 @@ function wholeName(word: Word, name: string, words: Word[]): Start {
         isBelow(one, lines.at(-1)!, 0.8) &&
         (isAligned(one, word) || isCentred(one, word)),
     )
-    if (!next || !goesOn(next)) break
+    if (!next || !isContinued(next)) break
     lines.push(next)
   }
   const whole = lines.map(({ text }) => text).join('')

@@ -34,7 +34,7 @@ export const readCode = (cell: string) =>
 const headOf = (sheet: SheetRows) => sheet.find((row) => row.some(isCodeName))
 
 /** Lists of trades contain codes and quantities, too, but aren't holdings. */
-function tellsTrades(sheet: SheetRows): boolean {
+function isTradeList(sheet: SheetRows): boolean {
   const places = (headOf(sheet) ?? []).flatMap((cell, place) =>
     /类型|方向|买卖|业务/.test(cell) ? place : [],
   )
@@ -49,7 +49,7 @@ function tellsTrades(sheet: SheetRows): boolean {
 export function readHoldingTable(sheets: SheetRows[]): Cells[] | undefined {
   const heads = sheets.map((sheet) => headOf(sheet)?.map(plainName).join('|'))
   if (heads.every((one) => one === undefined)) return undefined
-  const head = heads.find((one, place) => one !== undefined && !tellsTrades(sheets[place]!))
+  const head = heads.find((one, place) => one !== undefined && !isTradeList(sheets[place]!))
   if (head === undefined) return []
   return sheets.filter((_, place) => heads[place] === head).flatMap(readLines)
 }

@@ -32,14 +32,14 @@ interface Priced extends Named {
 }
 
 /** Funds and shares may have the same code and similar names, so the price is compared, too. */
-export const isMeant = (instrument: Instrument, { name, nav }: Priced, today: string) =>
+export const matchesNameAndPrice = (instrument: Instrument, { name, nav }: Priced, today: string) =>
   resembles(instrument, name) && !(nav && isFarFrom(nav, newestPrice(instrument, today).price))
 
 /** The exchange-traded asset with this code. Spreadsheets may have removed leading zeros. */
 export const findTraded = (row: Priced & { code: string }, today: string) =>
   [0, 5, 6]
     .flatMap((length) => withCode(row.code.padStart(length, '0')))
-    .find((one) => one.exchangeTraded && (/^[A-Z]/.test(one.code) || isMeant(one, row, today)))
+    .find((one) => one.exchangeTraded && (/^[A-Z]/.test(one.code) || matchesNameAndPrice(one, row, today)))
 
 /** Finds an asset by its code, or else by its name, which may be cut off. A fund's share class is never guessed. */
 export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | undefined {

@@ -125,7 +125,7 @@ function withWorth({ facts, amount }: ReadHolding, instrument: Instrument | unde
 const valueOf = (figure: Figure | undefined) => figure?.value ?? null
 
 /** Drops figures that contradict the others. */
-function withoutRefuted(read: ReadHolding['facts'], price: Figure | undefined, quote: Quote | undefined) {
+function dropRefuted(read: ReadHolding['facts'], price: Figure | undefined, quote: Quote | undefined) {
   const { units, worth } = read
   const unitPrice = read.price?.value ?? (units && worth ? worth.value / units.value : quote?.price)
   // Some platforms show the cost of the whole position.
@@ -150,7 +150,7 @@ function checkFigures(read: ReadHolding['facts'], instrument: Instrument | undef
   const quote = instrument && latestQuote(instrument, today)
   const isCash = instrument && isMoneyMarketFund(instrument)
   const price = read.price ?? (isCash ? { value: 1, rounding: 0 } : undefined)
-  const { units, cost, profit, isProved } = withoutRefuted(read, price, quote)
+  const { units, cost, profit, isProved } = dropRefuted(read, price, quote)
   const product = read.units && price ? round(read.units.value * price.value, 2) : null
   const market_value = read.worth?.value ?? product
   const known = {

@@ -75,7 +75,7 @@ const isBeside = (one: Word, other: Word) =>
 const byHeight = (one: Word, other: Word) => middle(one) - middle(other) || one.box.x - other.box.x
 
 /** Whether a text continues on the line below. */
-function goesOn({ box: above }: Word, { box: below }: Word): boolean {
+function isContinued({ box: above }: Word, { box: below }: Word): boolean {
   const gap = below.y - above.y - above.height
   const overlaps = below.x < above.x + above.width && below.x + below.width > above.x
   return overlaps && gap > -above.height / 2 && gap < Math.min(above.height, below.height) * 0.8
@@ -85,7 +85,7 @@ function goesOn({ box: above }: Word, { box: below }: Word): boolean {
 function joinLabels(words: Word[]): Word[] {
   const joined = [...words]
   for (const word of words) {
-    const rest = joined.find((other) => other !== word && goesOn(word, other))
+    const rest = joined.find((other) => other !== word && isContinued(word, other))
     if (!rest || word.value || rest.value || !joined.includes(word)) continue
     const { x, y, width } = word.box
     const height = rest.box.y + rest.box.height - y
@@ -121,7 +121,7 @@ function continued(last: Word | undefined, words: Word[]): Word[] {
   const isFree = (word: Word) =>
     !word.label &&
     !words.some((other) => other.label && Math.abs(middle(other) - middle(word)) < word.box.height)
-  const next = last && words.find((word) => word !== last && goesOn(last, word) && isFree(word))
+  const next = last && words.find((word) => word !== last && isContinued(last, word) && isFree(word))
   return next ? [next, ...continued(next, words)] : []
 }
 
@@ -288,17 +288,17 @@ function split(words: Word[]): Found[] {
 }
 
 /** Drops impossible values: they were misread, and would prevent saving the policy. */
-function withoutNonsense(draft: Draft): Draft {
+function dropImplausible(draft: Draft): Draft {
   const { effective_date: start, coverage_end_date: end, paid_periods: paid } = draft
   const total = periodsOf(draft.premium_frequency ?? 'yearly', draft.payment_years)
-  return withoutNothing({
+  return dropEmpty({
     ...draft,
     paid_periods: paid && total && paid > total ? undefined : paid,
     ...(start && end && end < start && { coverage_end_date: undefined, coverage_term_type: undefined }),
   })
 }
 
-const withoutNothing = <Value extends object>(value: Value): Value =>
+const dropEmpty = <Value extends object>(value: Value): Value =>
   Object.fromEntries(Object.entries(value).filter(([, member]) => member !== undefined)) as Value
 
 function itemOf(
@@ -318,11 +318,11 @@ function itemOf(
     (/趸|一次/.test(factOf('payment_term')) ? 'single' : frequencyOf(factOf('premium')))
   const started = datesIn(factOf('start'))[0]
   const ended = datesIn(factOf('end'))[0]
-  const dates = withoutNothing<Draft>({
+  const dates = dropEmpty<Draft>({
     effective_date: started,
     ...(ended ? { coverage_end_date: ended, coverage_term_type: 'fixed' } : readCoverage(factOf('end'), {})),
   })
-  const draft = withoutNothing<Draft>({
+  const draft = dropEmpty<Draft>({
     name,
     policy_type,
     category: savingsKinds.includes(policy_type) || cash_value ? 'savings' : 'consumption',
@@ -341,7 +341,7 @@ function itemOf(
   })
   const insured = facts.plate ?? facts.insured ?? ''
   return {
-    draft: withoutNonsense(draft),
+    draft: dropImplausible(draft),
     insured_names: insured
       .split(/[、,;/]/)
       .filter((each) => each && each.length <= (/^[A-Z]/i.test(each) ? 30 : 12)),

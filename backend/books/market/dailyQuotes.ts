@@ -46,16 +46,16 @@ function trackedIndex(instrument: Instrument, today: string) {
 }
 
 /** Today's change of a price, if known. For funds, it is estimated from the index. */
-type Course =
+type QuoteChange =
   | { kind: 'published' | 'estimate'; price: number; change: number }
   | { kind: 'none'; price: null; change: null }
 
-function courseOf(
+function changeOf(
   instrument: Instrument,
   published: Quote,
   index: { change: number } | undefined,
   refDate: string,
-): Course {
+): QuoteChange {
   if (instrument.exchangeTraded || published.date >= refDate)
     return { kind: 'published', price: published.price, change: changeOn(instrument, published.date) }
   if (!index) return { kind: 'none', price: null, change: null }
@@ -82,7 +82,7 @@ interface Gain extends Money {
   madeOn: number
 }
 
-function gainOf({ holding, figures }: Counted, { kind, change }: Course): Gain | undefined {
+function gainOf({ holding, figures }: Counted, { kind, change }: QuoteChange): Gain | undefined {
   const { daily, dailyOpening, value, rate } = figures
   if (kind === 'estimate') return { holding, ...scaled(value, change / 100), madeOn: value.cny }
   if (kind === 'none' || !daily) return undefined
@@ -105,9 +105,9 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
   function rowOf(instrument: Instrument, held: Counted[]): Row {
     const published = newestPrice(instrument, today)
     const tracked = trackedIndex(instrument, today)
-    const course = courseOf(instrument, published, seesEstimates ? tracked : undefined, refDate)
+    const change = changeOf(instrument, published, seesEstimates ? tracked : undefined, refDate)
     const data_date = tracked?.date ?? published.date
-    const gains = held.flatMap((each) => gainOf(each, course) ?? [])
+    const gains = held.flatMap((each) => gainOf(each, change) ?? [])
     const gained = (read: (gain: Gain) => number) => (gains.length ? sum(gains.map(read)) : null)
 
     const currencies = new Set(held.map(({ holding }) => settlementCurrency(holding)))
@@ -122,11 +122,11 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       // Gold belongs to no stock market.
       market: instrument.type === 'gold' ? '' : instrument.market,
       is_exchange_traded: instrument.exchangeTraded,
-      kind: course.kind,
-      change_pct: course.change,
-      is_estimate: course.kind === 'estimate',
-      confidence: course.kind === 'estimate' ? confidenceIn(instrument) : null,
-      price: course.price,
+      kind: change.kind,
+      change_pct: change.change,
+      is_estimate: change.kind === 'estimate',
+      confidence: change.kind === 'estimate' ? confidenceIn(instrument) : null,
+      price: change.price,
       currency: instrument.currency,
       ...(!instrument.exchangeTraded && {
         last_nav_price: published.price,

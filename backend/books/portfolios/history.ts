@@ -12,7 +12,7 @@ import type { Money } from '../position'
 import { marketOf } from '../valuation'
 import { holdingsOf } from './portfolioRecord'
 
-interface Standing {
+interface DayState {
   quantity: number
   value: Money
 }
@@ -25,7 +25,7 @@ const isRecorded = (book: Book, holding: Holding, date: string): boolean =>
  * Returns a function that gives the state of a holding on a date; call it with ascending dates. On days without a
  * price, the last one applies. Today's state is the same as on the portfolio's page.
  */
-function followStanding({ book, today }: Account, holding: Holding): (date: string) => Standing | undefined {
+function stateByDate({ book, today }: Account, holding: Holding): (date: string) => DayState | undefined {
   const now = book.valuation(holding)
   const { steps } = now
   const { days, quantity, value } = book.days(holding)
@@ -80,9 +80,9 @@ export function portfolioHistory(account: Account, portfolioId: string): Portfol
     display_amount: 0,
   }))
   for (const holding of holdings) {
-    const standingOn = followStanding(account, holding)
+    const stateOn = stateByDate(account, holding)
     for (const day of days) {
-      const value = standingOn(day.date)?.value
+      const value = stateOn(day.date)?.value
       if (!value?.own) continue
       day.assetCount++
       day.totalAmount += value.cny
@@ -109,9 +109,9 @@ export function heldOn(account: Account, portfolioId: string, date: string): Por
   const display_currency = mainCurrency(account)
   return holdingsOf(book, portfolioId)
     .flatMap((holding): PortfolioDayHolding[] => {
-      const standing = followStanding(account, holding)(date)
-      if (!standing?.value.own) return []
-      const { quantity, value } = standing
+      const state = stateByDate(account, holding)(date)
+      if (!state?.value.own) return []
+      const { quantity, value } = state
       return [
         {
           id: holding.id,

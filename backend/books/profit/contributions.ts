@@ -15,7 +15,7 @@ export interface DayOfHolding {
 }
 
 /** The value of the whole portfolio, including holdings without a profit, and the rate of return on it. */
-type Whole = Omit<DailyPortfolioRow, 'id' | 'name' | 'pnl' | 'display_pnl' | 'assets'>
+type PortfolioTotals = Omit<DailyPortfolioRow, 'id' | 'name' | 'pnl' | 'display_pnl' | 'assets'>
 
 interface Row extends DailyAssetRow {
   portfolioId: string
@@ -32,7 +32,7 @@ export function contributionsOf(
   account: Account,
   date: string,
   days: DayOfHolding[],
-  wholeOf: (portfolioId: string) => Whole,
+  wholeOf: (portfolioId: string) => PortfolioTotals,
 ): Omit<DailyProfitDetail, 'total_return_rate'> {
   const { currency, place, shown } = rankedHoldings(account, date)
   const rows = days.map(({ holding, figures: { daily, dailyOpening, value, quantity } }): Row => {

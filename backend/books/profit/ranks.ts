@@ -19,7 +19,7 @@ import { bestAndWorst, fraction, rankedHoldings, type RankedHoldings } from './r
 
 type Figure = number | null
 
-interface Whole<Figures> {
+interface RankingTotals<Figures> {
   portfolio: StoredPortfolio
   totals: Totals
   parts: Figures[]
@@ -29,7 +29,7 @@ interface Whole<Figures> {
 export interface Measure<Figures> {
   /** Undefined if they are unknown. */
   ofHolding(figures: Valuation, holding: Holding, ranked: RankedHoldings): Figures | undefined
-  ofPortfolio(whole: Whole<Figures>, account: Account): Figures
+  ofPortfolio(whole: RankingTotals<Figures>, account: Account): Figures
   /** The figure that decides between gain and loss. */
   figure(row: Figures): Figure
   /** The figure for sorting, if it is another one. */

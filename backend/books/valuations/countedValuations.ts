@@ -3,7 +3,13 @@ import type { Account } from '../../accounts/account'
 import type { StoredValuation } from '../../schema/valuations'
 import type { OtherAsset } from '../otherAsset'
 
-export const possessionOf = ({ id, name, currency, values, create_time }: StoredValuation): OtherAsset => ({
+export const assetOfValuation = ({
+  id,
+  name,
+  currency,
+  values,
+  create_time,
+}: StoredValuation): OtherAsset => ({
   key: id,
   name,
   kind: '估值资产',
@@ -21,4 +27,4 @@ const valuationsThat = (account: Account, count: boolean): OtherAsset[] =>
   account
     .list('valuations')
     .filter(({ counts_in_total }) => counts_in_total === count)
-    .map(possessionOf)
+    .map(assetOfValuation)

@@ -13,7 +13,7 @@ import { oneOf, readDate, readNumber, readText, type Body } from '../../input/bo
 import type { StoredValuation, StoredValue } from '../../schema/valuations'
 import { mainCurrency } from '../display'
 import { worthToday } from '../otherAsset'
-import { possessionOf } from './countedValuations'
+import { assetOfValuation } from './countedValuations'
 
 const requireValuation = (account: Account, id: string): StoredValuation =>
   account.get('valuations', id) ?? fail(404, '资产不存在或已被删除')
@@ -56,7 +56,9 @@ export function valuationSummary(account: Account): ValuationSummary {
   const currency = mainCurrency(account)
   return {
     display_currency: currency,
-    total_display: sum(all.map((each) => worthToday(possessionOf(each), currency, account.today).display)),
+    total_display: sum(
+      all.map((each) => worthToday(assetOfValuation(each), currency, account.today).display),
+    ),
     asset_count: all.length,
     counted_count: all.filter(({ counts_in_total }) => counts_in_total).length,
     latest_valued_on:

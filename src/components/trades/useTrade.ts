@@ -172,7 +172,7 @@ export function useTrade(options: {
     price,
     priceOfDay,
     takePriceOfDay,
-    forgetPrice: () => void (typed.price = undefined),
+    clearPrice: () => void (typed.price = undefined),
     /** CNY per unit of the asset's currency; null until loaded or if unknown. */
     exchange,
     entryMode,

@@ -165,14 +165,14 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
   }
 
   /** Removes the notice of a version that has been installed since. */
-  async function forgetInstalledVersion() {
+  async function clearInstalledVersion() {
     const installed = getCachedAppVersion() ?? (await getAppVersion())
     if (clearInstalledVersionInfo(installed.build)) setTabBarRedDotFlag('version', false)
   }
 
   let isChecked = false
   onShow(() => {
-    void forgetInstalledVersion()
+    void clearInstalledVersion()
     if (isChecked && versionDue) openVersionLater(versionDue)
     else if (!isChecked) void checkVersionPrompt()
     isChecked ||= user.isLoggedIn

@@ -16,7 +16,7 @@ import {
   failureReason,
   isEmail,
   isReachable,
-  untoldFailure,
+  messageOfFailure,
   type LoginType,
 } from '@/services/account/signIn'
 import { useUserStore } from '@/stores/user'
@@ -31,7 +31,7 @@ const successPause = 1500
 /** Here, 401 means a wrong code or password, not an expired session. */
 const ownRefusal = { skipAuthHandler: true, timeout: interactiveTimeout }
 
-interface Way {
+interface SignInMethod {
   type: LoginType
   send: () => Promise<SignInAnswer>
   /** The error message if the backend gives no reason. */
@@ -69,12 +69,12 @@ export function useSignIn() {
   }
 
   const submit = () => {
-    if (canSubmit.value && !loading.value) withConsent(() => void signIn(wayOfForm()))
+    if (canSubmit.value && !loading.value) withConsent(() => void signIn(formMethod()))
   }
   const submitWeChat = () => withConsent(() => void signIn(weChat))
   const submitApple = () => withConsent(() => void signIn(apple))
 
-  function wayOfForm(): Way {
+  function formMethod(): SignInMethod {
     const { identity, code, password } = form
     return {
       type: isEmail(identity) ? 'email' : 'phone',
@@ -87,7 +87,7 @@ export function useSignIn() {
     }
   }
 
-  const weChat: Way = {
+  const weChat: SignInMethod = {
     type: 'wechat',
     async send() {
       const { code } = await phoneHost().signInWithWeChat()
@@ -98,7 +98,7 @@ export function useSignIn() {
     goHome: switchTab,
   }
 
-  const apple: Way = {
+  const apple: SignInMethod = {
     type: 'apple',
     send: async () => call(signInWithApple, { body: appleIdentity(await phoneHost().signInWithApple()) }),
     fallback: 'Apple 登录失败',
@@ -106,26 +106,30 @@ export function useSignIn() {
   }
 
   /** `loading` stays true until the page has closed, so that a second tap can't use the code again. */
-  async function signIn(way: Way): Promise<void> {
+  async function signIn(method: SignInMethod): Promise<void> {
     if (loading.value) return
     loading.value = true
     const before = user.token
     /** Whether the user has left this page and signed in another way meanwhile. That sign-in then remains. */
     const isOvertaken = () => user.token !== '' && user.token !== before
     try {
-      const response = await way.send()
+      const response = await method.send()
       if (isOvertaken()) return
-      if (!response?.access_token) throw new Error(way.fallback)
-      welcome(way.type, response)
+      if (!response?.access_token) throw new Error(method.fallback)
+      welcome(method.type, response)
     } catch (failure) {
       loading.value = false
       if (isOvertaken()) return
-      const details = { login_type: way.type, status: statusOf(failure) ?? 0, reason: failureReason(failure) }
+      const details = {
+        login_type: method.type,
+        status: statusOf(failure) ?? 0,
+        reason: failureReason(failure),
+      }
       analytics.track('login_fail', details, { immediate: true })
-      tell(untoldFailure(failure, way.fallback))
+      tell(messageOfFailure(failure, method.fallback))
       return
     }
-    await leave(way.goHome)
+    await leave(method.goHome)
     loading.value = false
   }
 
@@ -150,7 +154,7 @@ export function useSignIn() {
     void reLaunch(homeTab)
     return true
   })
-  onUnload(user.forgetExpired)
+  onUnload(user.clearExpired)
   // Closes the page if the user signs in in another browser window.
   watch(
     () => user.isLoggedIn,
@@ -164,7 +168,7 @@ export function useSignIn() {
   // Continue when the user returns from reading an agreement.
   onShow(() => goOn?.())
 
-  function leave(goHome: Way['goHome']): Promise<void> {
+  function leave(goHome: SignInMethod['goHome']): Promise<void> {
     return new Promise((resolve) => {
       timer = setTimeout(() => {
         const next = isAboveAnother() ? reLaunch : former ? closePage : goHome

@@ -23,7 +23,7 @@ const questions = (
   overwrite: { ...overwrite, cancelText: '取消', danger: true },
 })
 
-const forcedOnto = (subject: string) =>
+const overwriteQuestion = (subject: string) =>
   questions(subject, '账号', {
     title: '覆盖绑定警告',
     content: `是否强制绑定该${subject}？\n\n警告：强制绑定将丢弃原账号的所有数据，且不可恢复！`,
@@ -46,7 +46,7 @@ export const reachable = {
     problem: '请输入正确的手机号',
     takesCode: (phone: string) => /^1\d{10}$/.test(phone),
     isComplete: (phone: string) => phone.length === 11,
-    conflict: forcedOnto('手机号'),
+    conflict: overwriteQuestion('手机号'),
   },
   email: {
     title: '绑定邮箱',
@@ -56,7 +56,7 @@ export const reachable = {
     problem: '请输入正确的邮箱地址',
     takesCode: isEmailAddress,
     isComplete: isEmailAddress,
-    conflict: forcedOnto('邮箱'),
+    conflict: overwriteQuestion('邮箱'),
   },
 }
 export type Reachable = keyof typeof reachable

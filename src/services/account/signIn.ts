@@ -42,7 +42,7 @@ export function failureReason(failure: unknown): string {
  * The message that the page must show for a failed request; "" if it was shown already. For a 401, `request` shows
  * nothing.
  */
-export function untoldFailure(failure: unknown, fallback: string): string {
+export function messageOfFailure(failure: unknown, fallback: string): string {
   const { statusCode, data, message, _errorNotified } = Object(failure) as Failure
   if (statusCode === undefined) return _errorNotified ? '' : textOf(message) || fallback
   if (data?.error?.show_to_user === false) return fallback

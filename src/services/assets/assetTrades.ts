@@ -91,7 +91,7 @@ export function investedSteps(
     .filter(({ type }) => type === 'buy')
     .map(dayOfTrade)
     .sort()[0]
-  const begunWith = (trade: Trade) => {
+  const openingCost = (trade: Trade) => {
     const day = series.find(({ date }) => date >= dayOfTrade(trade)) ?? series.at(-1)
     return readFigure(isConnect ? day?.cost_amount : day?.cost_amount_original) ?? amountOfTrade(trade)
   }
@@ -99,7 +99,7 @@ export function investedSteps(
     .flatMap((trade) => {
       const day = dayOfTrade(trade)
       if (!day) return []
-      if (isBeginning(trade)) return !firstBuy || firstBuy > day ? [{ day, change: begunWith(trade) }] : []
+      if (isBeginning(trade)) return !firstBuy || firstBuy > day ? [{ day, change: openingCost(trade) }] : []
       return isTrade(trade) ? [{ day, change: amountOfTrade(trade) * (trade.type === 'buy' ? 1 : -1) }] : []
     })
     .sort(oldestFirst(({ day }) => day))

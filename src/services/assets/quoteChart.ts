@@ -97,13 +97,13 @@ interface ShownQuotes {
 }
 
 /** The values of the chart's line. A day may lack one of the two prices. */
-interface Course {
+interface PriceLine {
   dates: string[]
   values: (number | null)[]
   known: { value: number; date: string }[]
 }
 
-function courseOf(slice: QuoteDay[], caliber: Caliber): Course {
+function priceLine(slice: QuoteDay[], caliber: Caliber): PriceLine {
   const valueOf = (row: QuoteDay) => readFigure(isAdjusted(caliber) ? row.adj_price : row.price)
   const rows = isAdjusted(caliber) ? slice.filter((row) => valueOf(row) !== undefined) : slice
   const dates = normalizeDateKeys(rows)
@@ -126,21 +126,21 @@ export function quoteChart(shown: ShownQuotes, look: ChartLook): QuoteChart {
   const { asset, history, range, caliber } = shown
   const { quotes, cost_line: line, caliber: caliberOfHistory } = history
   const slice = sliceSeriesByRange(quotes, range, quotes.at(-1)?.date)
-  const course = courseOf(slice, caliber)
-  const isLine = course.dates.length > 1
+  const prices = priceLine(slice, caliber)
+  const isLine = prices.dates.length > 1
   const cost = unitCostOf(history)
   const takesCost = cost !== undefined && (line?.calibers ?? []).includes(caliber)
   const windowYears = caliberOfHistory?.window_years || 5
   const isCut = caliberOfHistory?.truncated && (yearSpans[range] ?? 0) > windowYears
-  const extremes = isLine ? extremesOf(course.known) : []
+  const extremes = isLine ? extremesOf(prices.known) : []
   const symbol = getCurrencySymbol(asset.original_currency)
   return {
-    change: isLine ? { range: spanName(range, quotes), ...changeText(slice, course) } : undefined,
+    change: isLine ? { range: spanName(range, quotes), ...changeText(slice, prices) } : undefined,
     extremes: extremes.map(({ value, ...extreme }) => ({ ...extreme, text: symbol + formatPrice(value) })),
     cost: cost?.text,
     takesCost,
-    chart: course.known.length
-      ? drawQuotes(shown, course, takesCost && shown.showsCost ? cost : undefined, look)
+    chart: prices.known.length
+      ? drawQuotes(shown, prices, takesCost && shown.showsCost ? cost : undefined, look)
       : undefined,
     truncated: isCut ? `更早的数据不完整，仅展示近 ${windowYears} 年` : undefined,
   }
@@ -153,14 +153,14 @@ function spanName(range: TimeRange, quotes: QuoteDay[]): string {
   return assetRangeOptions.find(({ value }) => value === range)?.label ?? '区间'
 }
 
-function changeText(slice: QuoteDay[], course: Course): { text: string; tone: SignClass } {
-  const change = changeWithin(slice, course)
+function changeText(slice: QuoteDay[], prices: PriceLine): { text: string; tone: SignClass } {
+  const change = changeWithin(slice, prices)
   const text = change === undefined ? '--' : change === 0 ? '+0.00%' : formatSignedPercent(change)
   return { text, tone: signClass(change) }
 }
 
 /** The change in percent, by adjusted prices if available. */
-function changeWithin(slice: QuoteDay[], { known }: Course): number | undefined {
+function changeWithin(slice: QuoteDay[], { known }: PriceLine): number | undefined {
   if (slice.every(({ perf_price }) => perf_price === null)) return undefined
   const between = (from: number | undefined, to: number | undefined) =>
     from && to !== undefined ? ((to - from) / from) * 100 : undefined
@@ -173,7 +173,7 @@ function changeWithin(slice: QuoteDay[], { known }: Course): number | undefined 
 
 function drawQuotes(
   { asset, trades, caliber, showsTrades }: ShownQuotes,
-  { dates, values, known }: Course,
+  { dates, values, known }: PriceLine,
   cost: UnitCost | undefined,
   { isDark, mask }: ChartLook,
 ): DrawnChart {

@@ -26,7 +26,7 @@ export function tradesByDay(trades: Trade[]): Map<string, Trade[]> {
   return days
 }
 
-const isSetRight = ({ type }: Trade) => isBaselineType(type) || type === 'adjustment'
+const isCorrection = ({ type }: Trade) => isBaselineType(type) || type === 'adjustment'
 
 function netDirection(trades: Trade[], amountOf = amountOfTrade): 'buy' | 'sell' {
   const sum = (type: string) =>
@@ -51,7 +51,7 @@ export function buildTradeMarkers<Row extends { date: string }>({
     const group = days.get(row.date.slice(0, 10))
     if (!group || !((valueOf(row) ?? 0) > 0)) return []
     const mark = { idx, date: row.date }
-    const corrections = group.filter(isSetRight)
+    const corrections = group.filter(isCorrection)
     if (corrections.length) return [{ ...mark, kind: 'calibration', txs: corrections }]
     const trades = group.filter(isTrade)
     if (trades.length) {

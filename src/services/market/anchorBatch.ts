@@ -28,9 +28,9 @@ export const inOrder = (assets: EditableAnchorAsset[]) => {
 /** Whether notifications are on for a direction: for any of its target prices, or by default if there are none. */
 export function remind(assets: EditableAnchorAsset[], direction: AnchorDirection): boolean {
   const stored = assets.flatMap((asset) => storedAnchor(asset, direction) ?? [])
-  return stored.length ? stored.some(isLoud) : getPriceAnchorNotifyDefault()
+  return stored.length ? stored.some(notifies) : getPriceAnchorNotifyDefault()
 }
-const isLoud = ({ notify_enabled }: PriceAnchor) => notify_enabled !== false
+const notifies = ({ notify_enabled }: PriceAnchor) => notify_enabled !== false
 
 interface WrongPrice {
   asset: EditableAnchorAsset
@@ -55,7 +55,7 @@ export function anchorChanges(
       if (price !== null && price <= 0) return { items: [], wrong: { asset, direction } }
       const item = { asset_id: asset.asset_id, direction }
       if (price !== (readFigure(stored?.anchor_price) ?? null)) items.push({ ...item, anchor_price: price })
-      else if (stored && isLoud(stored) !== (flipped[direction] ?? isLoud(stored))) items.push(item)
+      else if (stored && notifies(stored) !== (flipped[direction] ?? notifies(stored))) items.push(item)
     }
   }
   return { items }

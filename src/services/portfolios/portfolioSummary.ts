@@ -183,13 +183,17 @@ function dateOf(portfolio: Portfolio): string {
 }
 
 /** An amount in CNY and in the display currency. */
-interface Twins {
+interface ConvertedFields {
   cny: number | null | undefined
   twin: number | null | undefined
 }
 
 /** The amount to show, depending on the rules. Its colour and rate follow it. */
-function shownOf({ display_currency: currency }: Portfolio, { cny, twin }: Twins, rules: SummaryRules) {
+function shownOf(
+  { display_currency: currency }: Portfolio,
+  { cny, twin }: ConvertedFields,
+  rules: SummaryRules,
+) {
   const takesTwin = Boolean(currency) && twin != null && !(rules.twinOnlyWhenForeign && currency === 'CNY')
   return { amount: readFigure(takesTwin ? twin : cny), currency: takesTwin ? currency : 'CNY', takesTwin }
 }
@@ -197,7 +201,7 @@ function shownOf({ display_currency: currency }: Portfolio, { cny, twin }: Twins
 /** A formatted profit, or the text that replaces it. */
 function profitValue(
   portfolio: Portfolio,
-  { words, ...twins }: Twins & { words: string },
+  { words, ...twins }: ConvertedFields & { words: string },
   rules: SummaryRules,
 ): Pick<ProfitRow, 'value' | 'masked' | 'colour'> {
   const { amount, currency } = shownOf(portfolio, twins, rules)

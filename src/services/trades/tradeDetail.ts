@@ -126,8 +126,8 @@ export function baselineNote(subType?: string | null, isCustom = false): string 
     align: '这条基准点是「数据校准」时自动生成的交易记录',
   }
   const origin = origins[subType ?? ''] ?? '这条基准点是系统自动生成的交易记录'
-  const way = isCustom ? '金额有误时，请记一笔「修正」。' : '如需调整，请先删除，再重新对齐。'
-  return `${origin}，系统以它为起点计算后续的持仓与收益，不可修改。${way}`
+  const advice = isCustom ? '金额有误时，请记一笔「修正」。' : '如需调整，请先删除，再重新对齐。'
+  return `${origin}，系统以它为起点计算后续的持仓与收益，不可修改。${advice}`
 }
 
 export function entryTimes({ create_time, update_time }: TransactionDetail): string {

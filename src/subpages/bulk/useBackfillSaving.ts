@@ -133,7 +133,7 @@ export function useBackfillSaving(
     if (!settled) return
     const { sent, wrong } = settled
     if (clashes.length)
-      return tellClashes(clashes.map(({ index, ...clash }) => ({ ...clash, ...sent[index]! })))
+      return showClashes(clashes.map(({ index, ...clash }) => ({ ...clash, ...sent[index]! })))
     if (!stored) return
     const count = stored.answer?.created ?? sent.length
     if (!count) return showInfo('提交失败，请重试')
@@ -142,7 +142,7 @@ export function useBackfillSaving(
     else void explain('提交结果', `已添加 ${count} 笔。${incompleteNote}`)
   }
 
-  function tellClashes(clashes: { row: BackfillRow; direction: string; tx_date: string }[]) {
+  function showClashes(clashes: { row: BackfillRow; direction: string; tx_date: string }[]) {
     const labels: Record<string, string> = { buy: '买入', sell: '卖出', dividend: '现金分红' }
     const lines = clashes
       .slice(0, 8)

@@ -3,7 +3,7 @@ import { signClass } from '@/utils/figures'
 import { formatShare } from '@/utils/format'
 import { amountText, gapClass, gapText, signedAmountText, targetGap } from './rows'
 
-interface Surroundings {
+interface CellContext {
   total: number
   currency: string
   /** Hides the digits of an amount if the user hides amounts. */
@@ -20,7 +20,7 @@ export interface Column {
   title: string
   /** In layout units. */
   width: number
-  cell(node: ChartNode, around: Surroundings): Cell
+  cell(node: ChartNode, context: CellContext): Cell
 }
 
 const profitColumn = (key: 'position_pnl' | 'cumulative_pnl', title: string): Column => ({

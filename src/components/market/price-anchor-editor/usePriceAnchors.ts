@@ -177,7 +177,7 @@ export function usePriceAnchors() {
     clear,
     reset,
     /** Ends the queries after the closing animation. */
-    forget: () => sheet.isOpen || (opened.value = undefined),
+    onHidden: () => sheet.isOpen || (opened.value = undefined),
   }
 }
 

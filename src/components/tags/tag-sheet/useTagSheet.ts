@@ -49,8 +49,8 @@ export function useTagSheet<Subject, Types, Stored>(
     return new Map(Object.entries(mergeEdits(latest!, initial!, changed!)))
   }
   /** Ends the queries after the closing animation. */
-  function forget() {
+  function onHidden() {
     if (!show.value) subject.value = undefined
   }
-  return { show, selection, query, open, catchUp: mergeLatest, forget }
+  return { show, selection, query, open, mergeLatest, onHidden }
 }

@@ -48,16 +48,16 @@ export function useMoneySource(
     set: (choice) => (chosen.value = choice),
   })
   /** Returns to the default. */
-  const forget = () => void (chosen.value = unsetSource)
+  const restoreDefault = () => void (chosen.value = unsetSource)
   // An account in another currency can't pay for the holding.
-  watch(currency, forget, { flush: 'sync' })
+  watch(currency, restoreDefault, { flush: 'sync' })
 
   return {
     source,
     cashAccount,
     settings: settings.data,
     isProposed: computed(() => chosen.value.kind === 'unset'),
-    forget,
+    restoreDefault,
     settled: () => Promise.all([accounts.settled(), settings.settled(), link.settled()]),
   }
 }

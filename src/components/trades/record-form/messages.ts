@@ -29,7 +29,7 @@ export async function confirmDuplicate(
 }
 
 /** Informs after a save that a similar transaction exists. */
-export function tellDuplicate(
+export function explainDuplicate(
   title: string,
   { matched_date, direction }: Omit<SameDayDuplicate, 'existing_amount'>,
 ) {

@@ -62,7 +62,7 @@ export function useProfitSettings(id: string) {
       .confirm
   }
 
-  async function tellGap(kind: ProfitKind) {
+  async function explainGap(kind: ProfitKind) {
     const { confirm } = await showDialog({
       title: `暂无法开启${profitNames[kind].name}`,
       content: profitGapMessage(kind, config.data.value ?? {}),
@@ -76,7 +76,7 @@ export function useProfitSettings(id: string) {
     const { name } = profitNames[kind]
     if (profits.isSaving.value || (!on && !(await mayTurnOff(name)))) return
     const { cost_recalcable, cum_recalcable } = config.data.value ?? {}
-    if (on && (kind === 'cost' ? cost_recalcable : cum_recalcable) === false) return tellGap(kind)
+    if (on && (kind === 'cost' ? cost_recalcable : cum_recalcable) === false) return explainGap(kind)
     chosen[kind] = on
     computing[kind].stop()
     const body = kind === 'cost' ? { enable_cost_pnl: on } : { enable_cumulative_pnl: on }
@@ -93,7 +93,7 @@ export function useProfitSettings(id: string) {
       await query.settled()
     }
     delete chosen[kind]
-    if (isRefused) await tellGap(kind)
+    if (isRefused) await explainGap(kind)
   }
 
   async function changeXirr(on: boolean) {

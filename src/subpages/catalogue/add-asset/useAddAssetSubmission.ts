@@ -78,7 +78,7 @@ export function useAddAssetSubmission(
       problem = findProblem(draft, getTodayString())
     }
     if (!problem) return draft
-    await tellProblem(problem)
+    await showProblem(problem)
     return undefined
   }
 
@@ -93,7 +93,7 @@ export function useAddAssetSubmission(
     return confirm
   }
 
-  async function tellProblem(problem: Problem) {
+  async function showProblem(problem: Problem) {
     const { field, message, kind } = problem
     if (field) {
       visit.failures += 1
@@ -119,7 +119,7 @@ export function useAddAssetSubmission(
    */
   let before: Set<string> | undefined
 
-  async function findOurs(sent: FirstBuyPayload | SnapshotPayload, today: string) {
+  async function findStoredHolding(sent: FirstBuyPayload | SnapshotPayload, today: string) {
     const params = { portfolio_id: sent.portfolio_id }
     const holdings = await call(getAssets, params, { errorDisplay: 'silent' })
     const known = (before ??= new Set(holdings.map(({ id }) => id)))
@@ -155,17 +155,17 @@ export function useAddAssetSubmission(
       name: '这项资产',
       draft: body,
       send,
-      findDuplicate: () => findOurs(body, today),
+      findDuplicate: () => findStoredHolding(body, today),
       allowDuplicate: confirmAnother,
       undo: ({ id }, context) => call(deleteAsset, { id }, context),
-      onSuccess: () => tellOthers(draft),
+      onSuccess: () => reportSuccess(draft),
       refused: '添加失败',
     })
     if (written) showSuccess('添加成功')
     return Boolean(written)
   }
 
-  function tellOthers({ asset, mode }: NewHoldingForm) {
+  function reportSuccess({ asset, mode }: NewHoldingForm) {
     visit.succeeded = true
     analytics.track('asset_add', {
       asset_type: asset.type,

@@ -43,7 +43,7 @@ export function useChartEditing(id: string) {
   })
 
   /** Merges the user's changes into the current chart, which another device may have changed. */
-  async function catchUp() {
+  async function mergeLatest() {
     const chart = (await charts.renew()).find((each) => each.id === id)
     if (!chart || !form.value) return
     const latest = readChart(chart)
@@ -55,7 +55,7 @@ export function useChartEditing(id: string) {
   onEvent('chart-preview:save', async () => {
     if (isSaving.value) return
     const written = await mutate(async () => {
-      await catchUp()
+      await mergeLatest()
       const { value: body } = draft
       return (
         body && {

@@ -77,7 +77,7 @@ export function useWizard(id: string | undefined) {
   const leaveLater = useLeaveLater()
 
   /** Merges the user's changes into the current chart, which another device may have changed. */
-  async function catchUp() {
+  async function mergeLatest() {
     const chart = (await charts.renew()).find((each) => each.id === id)
     if (!chart) return
     const latest = readChart(chart)
@@ -87,7 +87,7 @@ export function useWizard(id: string | undefined) {
 
   async function save() {
     const stored = await mutate(async () => {
-      if (id) await catchUp()
+      if (id) await mergeLatest()
       const { name } = form.value
       const draft = toDraft(form.value, name.trim() ? name : proposedName.value)
       if (!draft) return undefined

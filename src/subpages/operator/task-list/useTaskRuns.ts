@@ -49,11 +49,11 @@ export function useTaskRuns() {
   watch([started, active], () => {
     for (const name of started.value.filter((each) => !isActive(each))) {
       started.value = started.value.filter((each) => each !== name)
-      void tellEnd(name)
+      void showResult(name)
     }
   })
 
-  async function tellEnd(name: string) {
+  async function showResult(name: string) {
     const first = { page: 1, page_size: 10 }
     const history = await call(getExecutionHistory, first, { errorDisplay: 'silent' }).catch(() => undefined)
     const ended = history?.records.find(({ job_id }) => job_id === name)

@@ -168,7 +168,7 @@ export function useCustomRecord() {
     })
     if (!written) return
     preview.isOpen.value = false
-    await tellStored(written.answer?.profitsSaved ?? !patch)
+    await showStored(written.answer?.profitsSaved ?? !patch)
     const isCalibrated = await offersCalibration(written.answer?.anchor_warning)
     const calibration = () => redirectTo(...calibrationPage(draft.asset))
     leaveLater(isCalibrated ? calibration : undefined)
@@ -223,7 +223,7 @@ async function savesProfits(
   }
 }
 
-async function tellStored(profitsSaved: boolean) {
+async function showStored(profitsSaved: boolean) {
   if (profitsSaved) return showToast({ title: '记录成功', icon: 'success' })
   await explain(
     '修正已记录，收益未更新',

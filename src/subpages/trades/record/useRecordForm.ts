@@ -95,10 +95,10 @@ export function useRecordForm() {
     if (type === 'dividend') {
       dividend.begin()
       dividendId.value = undefined
-      trade.forgetPrice()
+      trade.clearPrice()
     }
     trade.changeType(type)
-    money.forget()
+    money.restoreDefault()
   }
 
   return {
@@ -121,7 +121,7 @@ export function useRecordForm() {
     selectType,
     selectDividendType(type: RecordForm['dividendType']) {
       dividend.choose(type)
-      money.forget()
+      money.restoreDefault()
     },
     sellPart: (part: number) => (trade.quantity.value = figureText(holdingOf(form.value) * part, 4)),
     /** Hong Kong Connect trades contain their own exchange rate. */
