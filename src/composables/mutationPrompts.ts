@@ -1,9 +1,11 @@
 import { showActionSheet, showDialog } from '@/platform/dialogs'
+import { statusOf } from '@/platform/http'
 import { supportsIdempotencyKeys } from '@/utils/request'
+import { serverReason, showInfo } from '@/utils/toast'
 
 /**
- * The questions that `useMutation` asks about an entry whose save got no response. Each names the entry and says what
- * is known about it.
+ * What `useMutation` tells and asks the user. The questions are about an entry whose save got no response: each names
+ * the entry and says what is known about it.
  */
 
 const choiceTexts = { replace: '替换刚才保存的', both: '两次都保留' }
@@ -58,3 +60,12 @@ export async function confirmRetry(name: string): Promise<boolean> {
   })
   return confirm
 }
+
+/** Shows why nothing was saved. Not for a 401: the sign-in page is open already. */
+export function showSaveError(failure: unknown, { name = '', refused = '' } = {}): void {
+  if (statusOf(failure) === 401) return
+  showInfo(serverReason(failure) || refused || `${name}没有保存，请重试`)
+}
+
+export const hasShownError = (failure: unknown) =>
+  (failure as { _errorNotified?: boolean } | null)?._errorNotified === true

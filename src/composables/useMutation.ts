@@ -1,24 +1,20 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
-import { statusOf } from '@/platform/http'
 import { isIdempotencyKeyReused, isOutcomeUnknown, silentErrors, type CallOptions } from '@/utils/call'
 import { clientErrorToasts } from '@/utils/errorCode'
 import { isVersionConflict, retryOnConflict, type BaseVersion } from '@/utils/ledgerVersion'
 import { isNotFound, markQueriesStale } from '@/utils/queryCache'
 import { randomId } from '@/utils/randomId'
 import { isOffline, supportsIdempotencyKeys } from '@/utils/request'
-import { serverReason, showInfo } from '@/utils/toast'
-import {
-  chooseReplaceOrKeepBoth,
-  confirmRetry,
-  confirmSecondEntry,
-  confirmUnknownOutcome,
-} from './mutationPrompts'
+import { showInfo } from '@/utils/toast'
+import { addsEntry, checkWithKeys, checkWithoutKeys, overwrites, searchDuplicate } from './duplicateChecks'
+import { chooseReplaceOrKeepBoth, confirmRetry, hasShownError, showSaveError } from './mutationPrompts'
 import { useFieldLock } from './useFieldLock'
 
 /** Options that `send` passes on to each of its calls, among them the idempotency key. */
 export type MutationContext = Pick<CallOptions, 'key' | 'baseVersion' | 'errorDisplay' | 'timeout'>
 
-export interface Mutation<Stored, Same> {
+/** A write, called a job here. */
+export interface Mutation<Stored, Duplicate> {
   /** The record's name in messages, e.g. "这笔记录". */
   name: string
   /**
@@ -30,15 +26,15 @@ export interface Mutation<Stored, Same> {
   /** A last check or question before sending; false cancels. */
   check?(): Promise<boolean>
   /**
-   * Looks for an equal entry in the books. A job that adds an entry needs this or `undo`; a job with neither
+   * Looks for an equal entry in the ledger. A job that adds an entry needs this or `undo`; a job with neither
    * counts as an update, which is safe to repeat.
    */
-  findDuplicate?(): Promise<Same | null | undefined>
+  findDuplicate?(): Promise<Duplicate | null | undefined>
   /**
    * Asks whether to save although there is an equal entry. Without it, the user is only asked if that entry may come
    * from an earlier attempt without a response.
    */
-  allowDuplicate?(same: Same): Promise<boolean>
+  allowDuplicate?(duplicate: Duplicate): Promise<boolean>
   /**
    * Deletes what this job stored. Needed when an attempt got no response, and the user then saves something else in
    * its place.
@@ -60,32 +56,40 @@ export interface Mutation<Stored, Same> {
 /** Thrown by `send` when the user cancels: nothing is stored, and no message is shown. */
 export const declined = Symbol('declined')
 
-/** `answer` is undefined if the response was lost, but the entry was found in the books. */
+/** `answer` is undefined if the response was lost, but the entry was found in the ledger. */
 export interface MutationResult<Stored> {
   answer: Stored | undefined
 }
 
-type AnyMutation = Mutation<unknown, unknown>
+export type AnyMutation = Mutation<unknown, unknown>
 
 /**
  * A job, or a function that builds one from current data. The function runs again if another device has written
  * meanwhile; it returns undefined to cancel, once the user knows why.
  */
-type Ordered<Stored, Same> = Mutation<Stored, Same> | (() => Promise<Mutation<Stored, Same> | undefined>)
+type JobOrBuilder<Stored, Duplicate> =
+  Mutation<Stored, Duplicate> | (() => Promise<Mutation<Stored, Duplicate> | undefined>)
 
-interface Attempt {
+export interface Attempt {
+  /** The idempotency key. */
   key: string
+  baseVersion: BaseVersion
+  /** The draft as text, to compare it with the next one. */
   content: string
   /** How often the form had been opened by then. */
   opening: number
-  baseVersion: BaseVersion
-  /** All jobs sent with this key, one after the other, because none got a response. At most one is stored. */
+  /**
+   * The job of this attempt, after those of earlier attempts that got no response and had the same key. The backend
+   * stores only one of them.
+   */
   jobs: AnyMutation[]
+  /** There was an equal entry before, so finding one doesn't mean that this attempt was stored. */
+  hadDuplicate: boolean
 }
 
-/** How a job relates to an earlier one that got no response, and may or may not be stored. */
-type Relation =
-  /** There is no such earlier job, or an unrelated one. */
+/** How a job relates to the last attempt, which got no response and may or may not be stored. */
+export type Relation =
+  /** There is no such attempt, or it has nothing to do with this job. */
   | 'new'
   /** A retry. */
   | 'the same again'
@@ -95,36 +99,41 @@ type Relation =
   | 'something else'
 
 export function relationTo(
-  former:
+  unconfirmed:
     { content: string; opening: number; jobs: Pick<AnyMutation, 'findDuplicate' | 'undo'>[] } | undefined,
   now: { content: string; opening: number; adds: boolean },
 ): Relation {
-  if (!former) return 'new'
-  if (former.content === now.content) return former.opening === now.opening ? 'the same again' : 'alike'
-  return now.adds && former.jobs.some(adds) ? 'something else' : 'new'
+  if (!unconfirmed) return 'new'
+  if (unconfirmed.content === now.content)
+    return unconfirmed.opening === now.opening ? 'the same again' : 'alike'
+  return now.adds && unconfirmed.jobs.some(addsEntry) ? 'something else' : 'new'
 }
 
 /**
- * Saves what the user confirmed exactly once, also when a response is lost. Resolves to undefined if nothing was
- * stored (the user has been told) or if the page was closed meanwhile.
+ * Saves what the user confirmed exactly once, also when a response is lost. `mutate` resolves to undefined if nothing
+ * was stored (the user knows why) or if the page was closed meanwhile.
  *
- * - `single`: for a form that creates one entry. After saving, nothing more is written until `begin`.
+ * - `single`: for a form that creates one entry. After saving, nothing more is written until `reset`.
  * - `form`: for a form that can be saved repeatedly.
  *
  * Both lock the page's fields while saving.
+ *
+ * If no response arrives, the attempt is remembered as unconfirmed, and the user can retry. The next job is compared
+ * with it (`relationTo`). This decides whether the job reuses the idempotency key, with which the backend stores only
+ * one of the two, and what the user is asked (`duplicateChecks.ts`).
  */
 export function useMutation({ single = false, form = false } = {}) {
   const lockFields = useFieldLock()
   const isSaving = shallowRef(false)
   const isStored = shallowRef(false)
-  /** The last attempt without a response. A retry reuses its idempotency key. */
-  let unclear: Attempt | undefined
+  /** The last attempt if it got no response. */
+  let unconfirmed: Attempt | undefined
   /** Incremented when the form is reopened or closed, so that it ignores the outcome of earlier writes. */
   let opening = 0
   onScopeDispose(() => void opening++)
 
-  async function mutate<Stored, Same = unknown>(
-    order: Ordered<Stored, Same>,
+  async function mutate<Stored, Duplicate = unknown>(
+    jobOrBuilder: JobOrBuilder<Stored, Duplicate>,
   ): Promise<MutationResult<Stored> | undefined> {
     if (isSaving.value || (single && isStored.value)) return undefined
     isSaving.value = true
@@ -132,101 +141,85 @@ export function useMutation({ single = false, form = false } = {}) {
     const currentOpening = opening
     try {
       if (await isOffline()) return void showInfo(clientErrorToasts.E901)
-      const { job, written } = await retryOnConflict(
-        async () => (typeof order === 'function' ? prepare(order) : order),
-        async (job, baseVersion) => ({ job, written: job && (await run(job, baseVersion)) }),
+      const { job, result } = await retryOnConflict(
+        async () => (typeof jobOrBuilder === 'function' ? prepare(jobOrBuilder) : jobOrBuilder),
+        async (job, baseVersion) => ({ job, result: job && (await save(job, baseVersion)) }),
       )
-      if (!written) return undefined
-      await job?.onSuccess?.(written.answer)
+      if (!result) return undefined
+      await job?.onSuccess?.(result.answer)
       if (currentOpening !== opening) return undefined
       isStored.value = true
-      return written
+      return result
     } catch (failure) {
       if (!isVersionConflict(failure)) throw failure
-      return void tellRefusal(failure, { name: '' })
+      return void showSaveError(failure)
     } finally {
       isSaving.value = false
       unlock?.()
     }
   }
 
-  async function run<Stored, Same>(
-    job: Mutation<Stored, Same>,
+  /** Sends the job, unless it may be stored already and the user cancels. */
+  async function save<Stored, Duplicate>(
+    job: Mutation<Stored, Duplicate>,
     baseVersion: BaseVersion,
   ): Promise<MutationResult<Stored> | undefined> {
     if (job.check && !(await prepare(job.check))) return undefined
     const content = job.draft === undefined ? randomId() : JSON.stringify(job.draft)
-    const former = unclear
-    const relation = relationTo(former, { content, opening, adds: adds(job) })
-    const keepsKeys = supportsIdempotencyKeys()
-    // Look for an equal entry if the user is to be asked about it, or if there are no idempotency keys to prevent
-    // duplicates.
-    const looksFirst = !keepsKeys || job.allowDuplicate !== undefined
-    const { mayBeStored, looks, takesKey } = {
-      new: { mayBeStored: false, looks: looksFirst, takesKey: false },
-      'the same again': { mayBeStored: true, looks: !keepsKeys, takesKey: true },
-      alike: { mayBeStored: true, looks: true, takesKey: false },
-      // Reuses the earlier job's key, so that the backend can store only one of the two.
-      'something else': { mayBeStored: false, looks: looksFirst, takesKey: keepsKeys },
-    }[relation]
-
-    // With idempotency keys, the backend reports if the earlier entry was stored; without them, check and ask here.
-    const isBeside = relation === 'something else' && !covers(job, former!.jobs)
-    if (isBeside && !keepsKeys && !(await isAnotherThan(former!))) return undefined
-    const known = looks ? await look(job) : null
-    if (known && !(await isWantedBeside(known, job, mayBeStored))) return undefined
-
-    const before = takesKey ? former : undefined
-    const jobs = [...(before?.jobs ?? []), job as AnyMutation]
-    return send(job, { key: before?.key ?? randomId(), content, opening, baseVersion, jobs }, Boolean(known))
+    const relation = relationTo(unconfirmed, { content, opening, adds: addsEntry(job) })
+    const check = supportsIdempotencyKeys() ? checkWithKeys : checkWithoutKeys
+    const checked = await check(job, relation, unconfirmed)
+    if (!checked) return undefined
+    const { sameKeyAs, hadDuplicate } = checked
+    const key = sameKeyAs?.key ?? randomId()
+    const jobs = [...(sameKeyAs?.jobs ?? []), job as AnyMutation]
+    return send(job, { key, baseVersion, content, opening, jobs, hadDuplicate })
   }
 
-  async function send<Stored, Same>(
-    job: Mutation<Stored, Same>,
+  async function send<Stored, Duplicate>(
+    job: Mutation<Stored, Duplicate>,
     attempt: Attempt,
-    hadSame: boolean,
   ): Promise<MutationResult<Stored> | undefined> {
     try {
-      const response = await job.send({ key: attempt.key, baseVersion: attempt.baseVersion, ...silentErrors })
-      unclear = undefined
+      const { key, baseVersion } = attempt
+      const response = await job.send({ key, baseVersion, ...silentErrors })
+      unconfirmed = undefined
       return { answer: response }
     } catch (failure) {
       if (isVersionConflict(failure)) throw failure
-      if (failure === declined) return void (unclear = undefined)
+      if (failure === declined) return void (unconfirmed = undefined)
       console.error(`[Write] ${job.name}:`, failure)
-      if (isIdempotencyKeyReused(failure)) return sendAfter(attempt, job)
-      if (!isOutcomeUnknown(failure)) {
-        unclear = undefined
-        tellRefusal(failure, job)
-        return undefined
-      }
-      unclear = attempt
-      // The user has been told already, e.g. because somebody else signed in: their books must not be searched.
-      if (hasBeenTold(failure)) return undefined
+      if (isIdempotencyKeyReused(failure)) return replaceOrKeepBoth(job, attempt)
+      unconfirmed = isOutcomeUnknown(failure) ? attempt : undefined
+      if (!unconfirmed) return void showSaveError(failure, job)
+      // For example, somebody else has signed in: their ledger must not be searched.
+      if (hasShownError(failure)) return undefined
     }
-    if (!supportsIdempotencyKeys() && job.findDuplicate && !hadSame) {
-      const same = await look(job)
-      if (same && same !== 'unknown') {
-        unclear = undefined
+    if (!supportsIdempotencyKeys() && !attempt.hadDuplicate) {
+      const stored = await searchDuplicate(job)
+      if (stored && stored !== 'unknown') {
+        unconfirmed = undefined
         // Other responses may have been fetched before the entry was stored.
         markQueriesStale()
         return { answer: undefined }
       }
     }
-    return (await confirmRetry(job.name)) ? send(job, attempt, hadSame) : undefined
+    return (await confirmRetry(job.name)) ? send(job, attempt) : undefined
   }
 
-  /** The key was used by an earlier, different entry, which is stored: replace it, or keep both. */
-  async function sendAfter<Stored, Same>(
-    { key, jobs, ...attempt }: Attempt,
-    job: Mutation<Stored, Same>,
+  /** The backend has stored an earlier, different job with this key: replace that entry, or keep both. */
+  async function replaceOrKeepBoth<Stored, Duplicate>(
+    job: Mutation<Stored, Duplicate>,
+    attempt: Attempt,
   ): Promise<MutationResult<Stored> | undefined> {
+    const { key, jobs } = attempt
     const offered = { replace: jobs.some(({ undo }) => undo), both: !job.isUnique }
-    const choice = adds(job) && !covers(job, jobs) ? await chooseReplaceOrKeepBoth(job.name, offered) : 'both'
+    const needsChoice = addsEntry(job) && !overwrites(job, jobs)
+    const choice = needsChoice ? await chooseReplaceOrKeepBoth(job.name, offered) : 'both'
     if (!choice) return undefined
-    if (choice === 'replace' && !(await undo(jobs, key))) return undefined
-    unclear = undefined
-    return send(job, { ...attempt, key: randomId(), jobs: [job as AnyMutation] }, false)
+    if (choice === 'replace' && !(await undoStored(jobs, key))) return undefined
+    unconfirmed = undefined
+    return send(job, { ...attempt, key: randomId(), jobs: [job as AnyMutation], hadDuplicate: false })
   }
 
   return {
@@ -242,88 +235,29 @@ export function useMutation({ single = false, form = false } = {}) {
   }
 }
 
-async function prepare<Job>(order: () => Promise<Job>): Promise<Job | undefined> {
+/** Runs a step before sending. If it fails, shows that nothing was saved and resolves to undefined. */
+async function prepare<Result>(step: () => Promise<Result>): Promise<Result | undefined> {
   try {
-    return await order()
+    return await step()
   } catch (failure) {
     console.warn('[Write] 没有读到最新内容:', failure)
     const refused = isOutcomeUnknown(failure) ? '网络不稳，还没有保存，请重试' : '保存失败，请重试'
-    if (!hasBeenTold(failure)) tellRefusal(failure, { name: '', refused })
+    if (!hasShownError(failure)) showSaveError(failure, { refused })
   }
-}
-
-const adds = ({ findDuplicate, undo }: Pick<AnyMutation, 'findDuplicate' | 'undo'>) =>
-  Boolean(findDuplicate ?? undo)
-
-const covers = ({ place }: Pick<AnyMutation, 'place'>, jobs: AnyMutation[]) =>
-  place !== undefined && jobs.every((earlier) => earlier.place === place)
-
-async function look<Same>({
-  findDuplicate,
-}: Pick<Mutation<unknown, Same>, 'findDuplicate'>): Promise<Same | null | 'unknown'> {
-  try {
-    return (await findDuplicate?.()) ?? null
-  } catch (failure) {
-    console.warn('[Write] 查重失败:', failure)
-    return 'unknown'
-  }
-}
-
-/** Whether to save although there is an equal entry, or the search for one failed. */
-async function isWantedBeside<Same>(
-  known: Same | 'unknown',
-  job: Pick<Mutation<unknown, Same>, 'name' | 'allowDuplicate'>,
-  mayBeStored: boolean,
-): Promise<boolean> {
-  if (known === 'unknown') return !mayBeStored || confirmUnknownOutcome(job.name)
-  if (job.allowDuplicate) return job.allowDuplicate(known as Same)
-  return !mayBeStored || confirmSecondEntry(job.name)
-}
-
-/** No message for a 401: the sign-in page is open already. */
-function tellRefusal(failure: unknown, { name, refused }: { name: string; refused?: string }): void {
-  if (statusOf(failure) === 401) return
-  showInfo(serverReason(failure) || refused || `${name}没有保存，请重试`)
-}
-
-const hasBeenTold = (failure: unknown) =>
-  (failure as { _errorNotified?: boolean } | null)?._errorNotified === true
-
-/** Without idempotency keys: whether to send a different entry, given what became of the earlier one. */
-async function isAnotherThan({ jobs }: Attempt): Promise<boolean> {
-  const earlier = jobs.at(-1)!
-  const same = earlier.findDuplicate ? await look(earlier) : 'unknown'
-  if (same === 'unknown') return confirmUnknownOutcome(earlier.name)
-  // If only one is allowed, the backend rejects the second itself.
-  return !same || earlier.isUnique || (await chooseReplaceOrKeepBoth(earlier.name, { both: true })) === 'both'
-}
-
-const unlessGone = (failure: unknown) => {
-  if (!isNotFound(failure)) throw failure
-}
-
-/** Deletes entries that were stored together, skipping those that an earlier attempt deleted. */
-export async function undoEach(
-  entries: { id: string }[],
-  context: MutationContext,
-  takeBackOne: (id: string, context: MutationContext) => Promise<unknown>,
-): Promise<void> {
-  for (const { id } of entries)
-    await takeBackOne(id, { ...context, key: `${context.key}-${id}` }).catch(unlessGone)
 }
 
 /**
- * Finds the stored job by sending each again with the same key: the backend repeats the stored one's response, and
- * rejects the others. Then deletes it.
+ * Deletes the stored one of several jobs with the same key. To find it, sends each again: the backend repeats the
+ * stored one's response, and rejects the others.
  */
-async function undo(jobs: AnyMutation[], key: string): Promise<boolean> {
+async function undoStored(jobs: AnyMutation[], key: string): Promise<boolean> {
   try {
     for (const job of jobs) {
       const stored = await job.send({ key, ...silentErrors }).catch((failure) => {
         if (!isIdempotencyKeyReused(failure)) throw failure
       })
       if (!stored || !job.undo) continue
-      await job.undo(stored, { key: randomId(), ...silentErrors }).catch(unlessGone)
+      await job.undo(stored, { key: randomId(), ...silentErrors }).catch(ignoreNotFound)
       return true
     }
   } catch (failure) {
@@ -331,4 +265,18 @@ async function undo(jobs: AnyMutation[], key: string): Promise<boolean> {
   }
   showInfo('刚才保存的没能撤回，请重试')
   return false
+}
+
+/** Deletes entries that were stored together, skipping those that an earlier attempt deleted. */
+export async function undoEach(
+  entries: { id: string }[],
+  context: MutationContext,
+  undo: (id: string, context: MutationContext) => Promise<unknown>,
+): Promise<void> {
+  for (const { id } of entries)
+    await undo(id, { ...context, key: `${context.key}-${id}` }).catch(ignoreNotFound)
+}
+
+const ignoreNotFound = (failure: unknown) => {
+  if (!isNotFound(failure)) throw failure
 }
