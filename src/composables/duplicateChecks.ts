@@ -42,8 +42,8 @@ export const addsEntry = ({ findDuplicate, undo }: Pick<AnyMutation, 'findDuplic
   Boolean(findDuplicate ?? undo)
 
 /** Whether the job writes the same record as the earlier ones. */
-export const overwrites = ({ place }: Pick<AnyMutation, 'place'>, earlierJobs: AnyMutation[]) =>
-  place !== undefined && earlierJobs.every((earlier) => earlier.place === place)
+export const overwrites = ({ recordKey }: Pick<AnyMutation, 'recordKey'>, earlierJobs: AnyMutation[]) =>
+  recordKey !== undefined && earlierJobs.every((earlier) => earlier.recordKey === recordKey)
 
 export async function searchDuplicate<Duplicate>({
   findDuplicate,

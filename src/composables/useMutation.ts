@@ -46,11 +46,11 @@ export interface Mutation<Stored, Duplicate> {
    * Identifies the record that is written, such as the day of a valuation. A later job for the same one overwrites it
    * without asking.
    */
-  place?: string
+  recordKey?: string
   /** Runs after saving, even if the page was closed meanwhile: to notify other pages and save related data. */
   onSuccess?(stored: Stored | undefined): unknown
   /** The message if the backend rejects the write without a reason. */
-  refused?: string
+  errorText?: string
 }
 
 /** Thrown by `send` when the user cancels: nothing is stored, and no message is shown. */

@@ -46,7 +46,7 @@ export function useOptimisticChoices() {
       const written =
         isLatest() &&
         isCurrent() &&
-        (await mutate({ name: '这项设置', send: choice.send, onSuccess, refused }))
+        (await mutate({ name: '这项设置', send: choice.send, onSuccess, errorText: refused }))
       if (!isLatest()) return false
       chosen.delete(place)
       if (!isStored && isCurrent()) choice.onRefused?.()

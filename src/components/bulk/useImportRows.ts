@@ -152,7 +152,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
         }
       },
       undo: undoBatch,
-      refused: '提交失败，请重试',
+      errorText: '提交失败，请重试',
     })
     const { created = 0, skipped = [] } = stored?.answer ?? {}
     const isSaved = created > 0 || skipped.length > 0

@@ -16,7 +16,7 @@ export function useChartActions() {
       name: '图表',
       draft: ['hide', id, is_hidden],
       send: (context) => call(updateChart, { id, body: { is_hidden } }, context),
-      refused: '设置失败',
+      errorText: '设置失败',
     })
 
   return {
@@ -41,7 +41,7 @@ export function useChartActions() {
         name: '图表',
         draft: ['delete', id],
         send: (context) => call(deleteChart, { id }, context),
-        refused: '删除失败',
+        errorText: '删除失败',
         onSuccess: () => {
           analytics.track('chart_delete', { chart_id: id, chart_name: name, chart_type })
           onGone()

@@ -15,6 +15,6 @@ export const feedbackMutation = (
     const sent = await call(getFeedbackList, {}, { errorDisplay: 'silent' })
     return sent.find(({ type, content }) => type === body.type && content === body.content)
   },
-  refused: '提交失败，请稍后重试',
+  errorText: '提交失败，请稍后重试',
   onSuccess: () => analytics.track('feedback_submit', { feedback_type: body.type, ...reported }),
 })

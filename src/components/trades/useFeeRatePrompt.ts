@@ -50,7 +50,7 @@ export function useFeeRatePrompt(promptName: string) {
     const written = await mutate({
       name: '默认费率',
       send: async (context) => save(rate, context),
-      refused: '保存失败，请重试',
+      errorText: '保存失败，请重试',
     })
     if (written) showSuccess(done ?? '已设为默认费率')
   }

@@ -35,7 +35,7 @@ export function useBinding({ single = false } = {}) {
         if (!strategy) throw declined
         return send(strategy, context)
       },
-      get refused() {
+      get errorText() {
         return strategy ? '操作失败' : '绑定失败'
       },
       onSuccess() {

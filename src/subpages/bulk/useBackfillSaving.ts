@@ -128,7 +128,7 @@ export function useBackfillSaving(
         })
         removeSaved(new Set(sent.map(({ row }) => row.key)))
       },
-      refused: '提交失败，请重试',
+      errorText: '提交失败，请重试',
     })
     if (!settled) return
     const { sent, wrong } = settled

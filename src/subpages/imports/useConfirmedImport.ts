@@ -47,7 +47,7 @@ export function useConfirmedImport(attempt: ImportAttempt) {
     const stored = await mutate({
       name: '这些持仓',
       draft,
-      refused: '导入失败，请重试',
+      errorText: '导入失败，请重试',
       async send(context) {
         try {
           return await send(context)

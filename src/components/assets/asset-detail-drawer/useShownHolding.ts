@@ -51,7 +51,7 @@ export function useShownHolding() {
     const { id, change, done, icon = 'success', refused = '更新失败' } = choice
     const written = await mutate({
       name: '这项修改',
-      refused,
+      errorText: refused,
       send: (context) => choice.send(id, context),
       onSuccess() {
         if (query.data.value?.id === id) query.change((stored) => ({ ...stored, ...change }))

@@ -120,7 +120,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
         return confirm
       },
       undo: ({ id }, context) => call(deleteAsset, { id }, context),
-      refused: '保存失败',
+      errorText: '保存失败',
       onSuccess(created) {
         analytics.track('asset_add', {
           asset_id: created?.id,
@@ -145,7 +145,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
         draft: { ...draft, id: asset.id },
         check: () => agreesToStartDate(stored, draft.start_date),
         send: (context) => call(updateAsset, { id: asset.id, body }, context),
-        refused: '保存失败',
+        errorText: '保存失败',
         onSuccess() {
           analytics.track('asset_update', { asset_id: asset.id, update_type: 'manual' })
         },

@@ -152,7 +152,7 @@ export function usePriceAnchors() {
     const written = await rearm({
       name: '这次重置',
       send: (context) => call(updatePriceAnchor, { id, body: { status: 'active' } }, context),
-      refused: '重置失败',
+      errorText: '重置失败',
     })
     if (written) showSuccess('已重置监控')
   }

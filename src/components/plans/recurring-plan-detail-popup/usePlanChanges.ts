@@ -54,7 +54,7 @@ export function usePlanChanges() {
       action === 'delete'
         ? call(deletePlan, { id: plan.id }, context)
         : call(updatePlan, { id: plan.id, body: { status: statuses[action] } }, context)
-    await mutate({ name: '定投计划', draft: [action, plan.id], send, refused: failures[action] })
+    await mutate({ name: '定投计划', draft: [action, plan.id], send, errorText: failures[action] })
   }
 
   return { change, isSaving }

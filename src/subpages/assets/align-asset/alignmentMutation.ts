@@ -15,7 +15,7 @@ export function alignmentMutation(
   return {
     name: '这次校准',
     draft: [id, body],
-    refused: '校准失败',
+    errorText: '校准失败',
     send: (context) => call(alignAsset, { id, body }, context),
     undo: (made, context) => call(deleteTransaction, { id: made.id }, context),
     // Two calibrations on one day would overwrite each other.

@@ -83,7 +83,7 @@ export function useProfitSettings(id: string) {
     const written = await profits.mutate({
       name: `${name}设置`,
       draft: [id, body],
-      refused: '设置失败',
+      errorText: '设置失败',
       send: (context: MutationContext) => call(setProfitDisplay, { id, body }, context),
     })
     const isRefused = written?.answer?.success === false
@@ -103,7 +103,7 @@ export function useProfitSettings(id: string) {
     const written = await annual.mutate({
       name: '年化收益率设置',
       draft: [id, on],
-      refused: '设置失败',
+      errorText: '设置失败',
       send: (context) => call(setXirr, { id, body: { enabled: on } }, context),
     })
     if (written) {
@@ -118,7 +118,7 @@ export function useProfitSettings(id: string) {
   async function recalculate() {
     const written = await recalculation.mutate({
       name: '重算',
-      refused: '重算提交失败',
+      errorText: '重算提交失败',
       send: (context) => call(recalculateProfit, { id }, context),
     })
     if (written) showToast({ title: '已提交重算，正在刷新' })

@@ -35,7 +35,7 @@ export function useCashSettings() {
   const { mutate, isSaving } = useMutation()
 
   async function save(send: (context: MutationContext) => Promise<unknown>, done: string, track: () => void) {
-    const written = await mutate({ name: '这项设置', send, refused: '保存失败，请重试', onSuccess: track })
+    const written = await mutate({ name: '这项设置', send, errorText: '保存失败，请重试', onSuccess: track })
     if (written) showSuccess(done)
     return Boolean(written)
   }
@@ -88,7 +88,7 @@ export function useCashSettings() {
         name: '例外资产',
         draft: excluded_asset_ids,
         send: (context) => call(updateCashSettings, { body: { excluded_asset_ids } }, context),
-        refused: '保存失败，请重试',
+        errorText: '保存失败，请重试',
         onSuccess: () =>
           analytics.track('cash_excluded_assets_save', {
             count_before: latest.length,

@@ -84,7 +84,7 @@ export function useNewAsset(query: Record<string, string | undefined>) {
       draft: body,
       send: (context) => call(createAsset, { body }, context),
       undo: ({ id }, context) => call(deleteAsset, { id }, context),
-      refused: '创建资产失败，请重试',
+      errorText: '创建资产失败，请重试',
     })
     made.value = stored?.answer
     if (!made.value) return undefined

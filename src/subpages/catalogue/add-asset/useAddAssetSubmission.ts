@@ -159,7 +159,7 @@ export function useAddAssetSubmission(
       allowDuplicate: confirmAnother,
       undo: ({ id }, context) => call(deleteAsset, { id }, context),
       onSuccess: () => reportSuccess(draft),
-      refused: '添加失败',
+      errorText: '添加失败',
     })
     if (written) showSuccess('添加成功')
     return Boolean(written)

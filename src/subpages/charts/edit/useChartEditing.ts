@@ -62,7 +62,7 @@ export function useChartEditing(id: string) {
           name: '图表',
           draft: body,
           send: (context) => call(updateChart, { id, body }, context),
-          refused: '保存失败，请重试',
+          errorText: '保存失败，请重试',
         }
       )
     })

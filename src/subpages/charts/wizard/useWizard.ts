@@ -102,7 +102,7 @@ export function useWizard(id: string | undefined) {
           undo: (made: { id: string }, context: MutationContext) =>
             call(deleteChart, { id: made.id }, context),
         }),
-        refused: '保存失败，请重试',
+        errorText: '保存失败，请重试',
         onSuccess: () => id || analytics.track('chart_custom_create', { scenario, target_type, chart_type }),
       }
     })

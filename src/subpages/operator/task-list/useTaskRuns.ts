@@ -37,7 +37,7 @@ export function useTaskRuns() {
         return confirm
       },
       send: (context) => call(triggerAdminTask, { name }, context),
-      refused: '执行失败',
+      errorText: '执行失败',
     })
     // If the status can't be refetched, don't watch the task: otherwise an earlier run's result would be shown.
     const isWatched = written && (await status.reload())

@@ -164,7 +164,7 @@ export function useCustomRecord() {
           currency: body.original_currency,
         })
       },
-      refused: '记录失败',
+      errorText: '记录失败',
     })
     if (!written) return
     preview.isOpen.value = false

@@ -37,7 +37,7 @@ export function useDividendPreference({ asset, dividend, holding }: RecordFormSt
           from: 'record_page',
         })
       },
-      refused: '设置失败',
+      errorText: '设置失败',
     })
     return Boolean(written)
   }

@@ -102,7 +102,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
       allowDuplicate: confirmDuplicate,
       send: (context) => call(createTransaction, { body: toPayload(draft) }, context),
       undo: ({ id }, context) => call(deleteTransaction, { id }, context),
-      refused: '提交失败，请重试',
+      errorText: '提交失败，请重试',
     })
     if (!written) return
     showToast({ title: '提交成功', icon: 'success' })
