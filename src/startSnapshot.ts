@@ -59,8 +59,12 @@ export const clearStartSnapshot = () => removeSwrCache(name, useUserStore().user
 /** The card in its parent elements, without their other children. */
 function draw(card: Element): string {
   let picture = card.cloneNode(true) as HTMLElement
-  for (let place = card.parentElement; place && place.id !== 'app'; place = place.parentElement) {
-    const around = place.cloneNode() as HTMLElement
+  for (
+    let ancestor = card.parentElement;
+    ancestor && ancestor.id !== 'app';
+    ancestor = ancestor.parentElement
+  ) {
+    const around = ancestor.cloneNode() as HTMLElement
     // Home may be hidden below another page.
     around.style.display = ''
     around.append(picture)

@@ -427,7 +427,7 @@ test('includes cash in the total in every currency, and in the trend from its fi
       'GET',
       '/assets/trend?time_range=7d',
     )
-    const own = new Map(categories!.map((date, place) => [date, series![0]!.data[place] as number]))
+    const own = new Map(categories!.map((date, index) => [date, series![0]!.data[index] as number]))
     return { own, shown: display_series![0]!.data.at(-1) }
   }
   const counted = await values()

@@ -76,29 +76,29 @@ export class HoldingDays implements Iterable<HoldingDay> {
     return this.days.length
   }
 
-  set(place: number, day: Omit<HoldingDay, 'date' | 'price' | 'rate'>) {
-    this.quantity[place] = day.quantity
-    setMoney(this.value, place, day.value)
-    setMoney(this.daily, place, day.daily)
-    setMoney(this.dailyOpening, place, day.dailyOpening)
-    setMoney(this.position, place, day.position)
-    setMoney(this.cost, place, day.cost)
-    setMoney(this.cumulative, place, day.cumulative)
+  set(index: number, day: Omit<HoldingDay, 'date' | 'price' | 'rate'>) {
+    this.quantity[index] = day.quantity
+    setMoney(this.value, index, day.value)
+    setMoney(this.daily, index, day.daily)
+    setMoney(this.dailyOpening, index, day.dailyOpening)
+    setMoney(this.position, index, day.position)
+    setMoney(this.cost, index, day.cost)
+    setMoney(this.cumulative, index, day.cumulative)
   }
 
-  marketOn(place: number): MarketDay {
+  marketOn(index: number): MarketDay {
     const { price, rate } = this.prices
-    return { date: toDate(this.days[place]!), price: price[place]!, rate: rate[place]! }
+    return { date: toDate(this.days[index]!), price: price[index]!, rate: rate[index]! }
   }
 
-  at(place: number): HoldingDay {
+  at(index: number): HoldingDay {
     const money = (name: (typeof amounts)[number]): Money | undefined => {
-      const own = this[name].own[place]!
-      return Number.isNaN(own) ? undefined : { own, cny: this[name].cny[place]! }
+      const own = this[name].own[index]!
+      return Number.isNaN(own) ? undefined : { own, cny: this[name].cny[index]! }
     }
     return {
-      ...this.marketOn(place),
-      quantity: this.quantity[place]!,
+      ...this.marketOn(index),
+      quantity: this.quantity[index]!,
       value: money('value')!,
       daily: money('daily'),
       dailyOpening: money('dailyOpening')!,
@@ -124,13 +124,13 @@ export class HoldingDays implements Iterable<HoldingDay> {
   }
 
   *[Symbol.iterator]() {
-    for (let place = 0; place < this.length; place++) yield this.at(place)
+    for (let index = 0; index < this.length; index++) yield this.at(index)
   }
 }
 
-function setMoney({ own, cny }: Amounts, place: number, money: Money | undefined) {
-  own[place] = money ? money.own : NaN
-  cny[place] = money ? money.cny : NaN
+function setMoney({ own, cny }: Amounts, index: number, money: Money | undefined) {
+  own[index] = money ? money.own : NaN
+  cny[index] = money ? money.cny : NaN
 }
 
 const none: PriceSeries = { days: new Int32Array(), price: new Float64Array(), rate: new Float64Array() }
@@ -152,14 +152,14 @@ export function holdingDays(
   const positionOn = replayHolding(entries, marketOf(instrument, instrument.currency), published)
   const former = dayBefore(instrument, toDate(prices.days[0]!))
   let before = endOfDay(instrument, positionOn(former.date), former)
-  for (let place = 0; place < days.length; place++) {
-    const day = days.marketOn(place)
+  for (let index = 0; index < days.length; index++) {
+    const day = days.marketOn(index)
     const position = positionOn(day.date)
     const evening = endOfDay(instrument, position, day)
     const { daily, dailyOpening } = profitOfDay(before, evening)
     const { position: floating, cost, cumulative } = profitsOf(holding, instrument, position, evening)
     const { quantity, value } = evening
-    days.set(place, {
+    days.set(index, {
       quantity,
       value,
       daily,

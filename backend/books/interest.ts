@@ -55,7 +55,7 @@ export function inCents(interest: number[]): number[] {
 export function interestDetail(days: InterestDay[]): InterestDetail {
   const months = new Map<string, InterestMonth>()
   const cents = inCents(days.map(({ interest }) => interest))
-  const items = days.map((day, place) => ({ ...day, interest: cents[place]! }))
+  const items = days.map((day, index) => ({ ...day, interest: cents[index]! }))
   for (const day of items.toReversed()) {
     const label = day.day.slice(0, 7)
     const month = months.get(label) ?? { label, days: 0, interest: 0, items: [] }

@@ -13,7 +13,7 @@ const caches = new WeakMap<Account, Map<string, Memoized>>()
 export function memoize<Found>(account: Account, name: string, parts: object[], work: () => Found): Found {
   const all = caches.get(account) ?? new Map<string, Memoized>()
   const known = all.get(name)
-  if (known?.parts.length === parts.length && known.parts.every((part, place) => part === parts[place])) {
+  if (known?.parts.length === parts.length && known.parts.every((part, index) => part === parts[index])) {
     return known.found as Found
   }
   const found = work()

@@ -55,8 +55,8 @@ function valuesOn(book: Book, holding: Holding, dates: string[], since: string):
   const market = instrument && marketOf(instrument, instrument.currency)
   const published = instrument ? latestQuote(instrument, dates.at(-1)!).date : ''
   let next = 0
-  return dates.map((date, place) => {
-    if (place === dates.length - 1) return value.cny
+  return dates.map((date, index) => {
+    if (index === dates.length - 1) return value.cny
     while (next < steps.length && steps[next]!.date <= date) next++
     const step = steps[next - 1]
     if (!step || date < since) return 0
@@ -141,7 +141,7 @@ export function wealthTrend(
   if (!parts.length) return undefined
   const dates = trendDays(parts, [rangeStart(range, account.today), account.today], points)
   const totals = dates.map(() => 0)
-  for (const { on } of parts) on(dates).forEach((value, place) => (totals[place]! += value))
+  for (const { on } of parts) on(dates).forEach((value, index) => (totals[index]! += value))
   const { total } = wealthOf(account, currency)
   const upToNow = (values: number[], now: number) => [...values.slice(0, -1), now]
   return {
@@ -151,7 +151,7 @@ export function wealthTrend(
       total.cny,
     ),
     display: upToNow(
-      totals.map((value, place) => fromCny(value, currency, dates[place]!)),
+      totals.map((value, index) => fromCny(value, currency, dates[index]!)),
       total.display,
     ),
   }

@@ -39,7 +39,7 @@ export function readRecords(value: unknown, name: string): Body[] {
 /** The position of each id, from a list of objects with id and order. */
 export function readOrder(list: unknown): Map<string, number> {
   return new Map(
-    readRecords(list, '顺序').map(({ id, order }, place) => [String(id), readNumber(order, '顺序') ?? place]),
+    readRecords(list, '顺序').map(({ id, order }, index) => [String(id), readNumber(order, '顺序') ?? index]),
   )
 }
 

@@ -104,9 +104,9 @@ function company(code: string, name: string, industry: string, more: Partial<Com
   return { code, name, ...kind, size: 1, place: 0, ...more }
 }
 
-function listedCompany([code, industry]: (typeof listed)[number], place: number): Company {
+function listedCompany([code, industry]: (typeof listed)[number], index: number): Company {
   const { name, displayName, market } = instruments.find((instrument) => instrument.code === code)!
-  const size = Math.exp(5.4 - (place % 12) / 4)
+  const size = Math.exp(5.4 - (index % 12) / 4)
   return company(code, name, industry, {
     displayName,
     size,
@@ -130,13 +130,13 @@ const industries = [...sectorOf.keys()]
 
 export const companies: Company[] = [
   ...listed.map(listedCompany),
-  ...abroad.map(([code, name, industry], place) =>
-    company(code, name, industry, { market: '美股', size: Math.exp(5.3 - place / 4) }),
+  ...abroad.map(([code, name, industry], index) =>
+    company(code, name, industry, { market: '美股', size: Math.exp(5.3 - index / 4) }),
   ),
   ...madeUpCompanies(),
 ]
   .sort((one, other) => industries.indexOf(one.sw) - industries.indexOf(other.sw))
-  .map((one, place) => ({ ...one, place }))
+  .map((one, index) => ({ ...one, place: index }))
 
 const byCode = new Map(companies.map((one) => [one.code, one]))
 

@@ -41,7 +41,7 @@ function weigh(members: Company[], sizes: number[], percent: number): Contents['
   const whole = sizes.reduce((sum, size) => sum + size, 0)
   const weights = apportion(percent, sizes, whole)
   return members
-    .map((company, place) => ({ company, weight: weights[place]! }))
+    .map((company, index) => ({ company, weight: weights[index]! }))
     .sort((one, other) => other.weight - one.weight)
 }
 
@@ -81,7 +81,7 @@ const chosenBy = ({ id, seed }: Instrument): Contents['weights'] =>
   once(id, () => {
     const liking = (one: Company) => Math.log(one.size) + 2.5 * randomWalk(seed ^ seedOf(one.code), 0, 1)
     const chosen = [...domestic].sort((one, other) => liking(other) - liking(one)).slice(0, 45)
-    const falling = chosen.map((_, place) => 0.93 ** place)
+    const falling = chosen.map((_, index) => 0.93 ** index)
     return weigh(chosen, falling, 89.6)
   })
 

@@ -27,13 +27,13 @@ export function dashboardStats({ store, clock }: Context, days: number): Dashboa
   const joined = store.listAll<StoredUser>('users').map(({ since }) => toDay(since))
   const visitors = new Map<number, string[]>()
   for (const { day, user } of store.listAll<Visit>('visits')) {
-    const place = toDay(day)
-    if (place > today - days - month) visitors.set(place, [...(visitors.get(place) ?? []), user])
+    const dayNumber = toDay(day)
+    if (dayNumber > today - days - month) visitors.set(dayNumber, [...(visitors.get(dayNumber) ?? []), user])
   }
   const visitorsWithin = (day: number, length: number) =>
     new Set(Array.from({ length }, (_, back) => visitors.get(day - back) ?? []).flat()).size
 
-  const range = Array.from({ length: days }, (_, place) => today - days + 1 + place)
+  const range = Array.from({ length: days }, (_, index) => today - days + 1 + index)
   const trends = {
     dates: range.map((day) => toDate(day).slice(5)),
     totalUsers: range.map((day) => joined.filter((since) => since <= day).length),

@@ -47,8 +47,8 @@ const bookDueForEveryUser: Work = async (context, pause) => {
 const publishPrices: Work = async (context, pause) => {
   const today = context.clock.today()
   let fresh = 0
-  for (const [place, instrument] of instruments.entries()) {
-    if (place % 50 === 0) await pause()
+  for (const [index, instrument] of instruments.entries()) {
+    if (index % 50 === 0) await pause()
     if (latestQuote(instrument, today).date === today) fresh += 1
   }
   const { count } = await forEachUser(context, pause, (account) => {

@@ -90,7 +90,7 @@ function labelByOrder<Label>(
   const words = row.filter((one) => middle(one) > lowest && !labelsOf(one).length)
   const above = words.filter((one) => middle(one) < middle(word) && !isBeside(one, word))
   const lines = above.filter(
-    (one, place) => !above.slice(0, place).some((known) => isBeside(known, one)),
+    (one, index) => !above.slice(0, index).some((known) => isBeside(known, one)),
   ).length
   const line = words.filter((one) => one === word || isBeside(one, word)).sort(leftFirst)
   const columns = heading.filter((one) => labelsOf(one).length > lines).sort(leftFirst)

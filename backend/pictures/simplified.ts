@@ -28,7 +28,7 @@ const same = [
   '刚严禅枪伞柠势镗钨铣减夺恶娅腊壳续绍',
 ].join('')
 
-const simple = new Map(Array.from(traditional, (sign, place) => [sign, same[place]!]))
+const simple = new Map(Array.from(traditional, (sign, index) => [sign, same[index]!]))
 
 /** Converts traditional to simplified characters, without changing the length. */
 export const simplified = (text: string) =>

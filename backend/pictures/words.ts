@@ -66,8 +66,8 @@ function readWritten(text: string): Figure | undefined {
 /** All ways to split a text into two numbers that are too close together. */
 export function twoFigures(text: string): [Figure, Figure][] {
   if (!/^[-+]?\d[\d.,]{5,}$/.test(text)) return []
-  return Array.from(text.slice(1), (_, place) => {
-    const figures = [text.slice(0, place + 1), text.slice(place + 1)].map(readWritten)
+  return Array.from(text.slice(1), (_, index) => {
+    const figures = [text.slice(0, index + 1), text.slice(index + 1)].map(readWritten)
     return figures[0] && figures[1] ? [[figures[0], figures[1]] as [Figure, Figure]] : []
   }).flat()
 }
@@ -152,12 +152,12 @@ export function wordsOf(texts: PlacedText[], isLabel: IsWord, isLead = isLabel):
       const start = whole.indexOf(part, from)
       from = start + part.length
       const unit = box.width / widthOf(whole)
-      const place = { x: box.x + unit * widthOf(whole.slice(0, start)), width: unit * widthOf(part) }
+      const position = { x: box.x + unit * widthOf(whole.slice(0, start)), width: unit * widthOf(part) }
       const figure = readWritten(part)
       const isPart = parts.length > 1
       return {
         text: part,
-        box: { ...box, ...place },
+        box: { ...box, ...position },
         ...(figure && { figure }),
         ...(isPart && { isPart }),
       }

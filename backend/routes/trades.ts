@@ -60,11 +60,11 @@ export const trades = [
     return { ...entry, anchor_warning: null }
   }),
 
-  serve(getTransactions, ({ account, asset_id, type, include_pending, ...place }) => {
+  serve(getTransactions, ({ account, asset_id, type, include_pending, ...paging }) => {
     const { id } = requireHolding(account, asset_id)
     const sources = recordSources(account)
     const found = newestEntries(account.book.entries(id)).filter((entry) => isOfType(entry, type))
-    const rows = page(found, place).map((entry) => transactionRecord(entry, sources))
+    const rows = page(found, paging).map((entry) => transactionRecord(entry, sources))
     if (include_pending !== 'true') return rows
     const open = pendingRows(account, id).filter((row) => !type || row.type === type)
     return [...open, ...rows].sort(newestFirst(({ date }) => date))
@@ -127,9 +127,9 @@ export const trades = [
     account.put('pending_transactions', pending.id, pending)
     return pendingRecord(account, pending)
   }),
-  serve(getPendingRecords, ({ account, portfolio_id, ...place }) => {
+  serve(getPendingRecords, ({ account, portfolio_id, ...paging }) => {
     const found = pendingRecords(account, portfolio_id)
-    return { items: page(found, place), total: found.length }
+    return { items: page(found, paging), total: found.length }
   }),
   serve(getPendingTransaction, ({ account, id }) => pendingRecord(account, requirePending(account, id))),
   serve(updatePendingTransaction, ({ account, id, body }) => {
@@ -165,7 +165,7 @@ interface Asked extends Place {
 }
 
 /** The transactions of one or all portfolios, newest first. */
-function recordedPage(account: Account, { portfolio_id, asset_id, type, ...place }: Asked) {
+function recordedPage(account: Account, { portfolio_id, asset_id, type, ...paging }: Asked) {
   const { book } = account
   const held = book
     .holdings()
@@ -174,7 +174,7 @@ function recordedPage(account: Account, { portfolio_id, asset_id, type, ...place
   const entries = held.flatMap((holding) => book.entries(holding.id))
   const found = newestEntries(entries).filter((entry) => isOfType(entry, type))
   const sources = recordSources(account)
-  return { items: page(found, place).map((entry) => transactionRecord(entry, sources)), total: found.length }
+  return { items: page(found, paging).map((entry) => transactionRecord(entry, sources)), total: found.length }
 }
 
 /** "calibration" includes all baselines. */

@@ -238,7 +238,7 @@ function saveTags(account: Account): TagType[] {
       is_enabled: true,
       usage: 'analysis',
       create_time: account.clock.now().toISOString(),
-      values: values.map((value, place) => ({ id: account.newId(), value, color: null, order: place })),
+      values: values.map((value, index) => ({ id: account.newId(), value, color: null, order: index })),
     }
     account.put('tag_types', type.id, type)
     return type

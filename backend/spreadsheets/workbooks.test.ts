@@ -5,7 +5,7 @@ import { ask, closeBackend, openBackend, send, signIn } from '../testBackend'
 import { readWorkbook } from './readWorkbook'
 import { writeWorkbook } from './writeWorkbook'
 
-const rows = Array.from({ length: 5000 }, (_, place) => [String(100_000 + place), '稳健', 100 + place, 1.5])
+const rows = Array.from({ length: 5000 }, (_, index) => [String(100_000 + index), '稳健', 100 + index, 1.5])
 const columns = ['基金代码', '基金名称', '持有份额', '基金净值'].map((title) => ({ title }))
 const large = writeWorkbook([{ name: '持仓', columns, rows }])
 

@@ -34,14 +34,14 @@ const dayNumber = (date: string) => toDay(date) + 25_569
  * stored in the cells themselves.
  */
 function collectTexts() {
-  const places = new Map<string, number>()
+  const indexes = new Map<string, number>()
   return {
-    placeOf(text: string): number {
-      if (!places.has(text)) places.set(text, places.size)
-      return places.get(text)!
+    indexOf(text: string): number {
+      if (!indexes.has(text)) indexes.set(text, indexes.size)
+      return indexes.get(text)!
     },
     xml: () =>
-      `<sst xmlns="${main}">${[...places.keys()].map((text) => `<si><t xml:space="preserve">${escaped(text)}</t></si>`).join('')}</sst>`,
+      `<sst xmlns="${main}">${[...indexes.keys()].map((text) => `<si><t xml:space="preserve">${escaped(text)}</t></si>`).join('')}</sst>`,
   }
 }
 type Texts = ReturnType<typeof collectTexts>
@@ -52,27 +52,27 @@ function cellXml(value: Value, kind: Kind, place: string, texts: Texts): string 
   const cell = `<c r="${place}" s="${kinds.indexOf(kind)}"`
   if (typeof value === 'number') return `${cell}><v>${value}</v></c>`
   const day = kind === 'date' ? dayNumber(value) : NaN
-  return day >= 0 ? `${cell}><v>${day}</v></c>` : `${cell} t="s"><v>${texts.placeOf(value)}</v></c>`
+  return day >= 0 ? `${cell}><v>${day}</v></c>` : `${cell} t="s"><v>${texts.indexOf(value)}</v></c>`
 }
 
 const rowXml = (values: Value[], number: number, kindsOfCells: Kind[], texts: Texts) =>
-  `<row r="${number}">${kindsOfCells.map((kind, place) => cellXml(values[place], kind, utils.encode_cell({ r: number - 1, c: place }), texts)).join('')}</row>`
+  `<row r="${number}">${kindsOfCells.map((kind, index) => cellXml(values[index], kind, utils.encode_cell({ r: number - 1, c: index }), texts)).join('')}</row>`
 
 /** In digits; a Chinese character is twice as wide. */
 function widthOf(value: string | number): number {
   // Including thousands separators and decimals.
   if (typeof value === 'number') return Math.log10(Math.abs(value) + 1) * 1.34 + 6
   let width = value.length
-  for (let place = 0; place < value.length; place++) if (value.charCodeAt(place) > 0xff) width += 1
+  for (let index = 0; index < value.length; index++) if (value.charCodeAt(index) > 0xff) width += 1
   return width
 }
 const narrowest = 8
 const widest = 48
 
-function columnWidth({ columns, rows }: Sheet, place: number): number {
+function columnWidth({ columns, rows }: Sheet, index: number): number {
   const width = rows.reduce(
-    (most, row) => Math.max(most, widthOf(row[place] ?? '')),
-    widthOf(columns[place]!.title),
+    (most, row) => Math.max(most, widthOf(row[index] ?? '')),
+    widthOf(columns[index]!.title),
   )
   return Math.min(widest, Math.max(narrowest, Math.ceil(width) + 2))
 }
@@ -80,8 +80,8 @@ function columnWidth({ columns, rows }: Sheet, place: number): number {
 function sheetXml(sheet: Sheet, texts: Texts): string {
   const { columns, rows } = sheet
   const widths = columns.map(
-    (_, place) =>
-      `<col min="${place + 1}" max="${place + 1}" width="${columnWidth(sheet, place)}" customWidth="1"/>`,
+    (_, index) =>
+      `<col min="${index + 1}" max="${index + 1}" width="${columnWidth(sheet, index)}" customWidth="1"/>`,
   )
   const titles = columns.map(({ title }) => title)
   const kindsOfCells = columns.map(({ kind = 'text' }) => kind)

@@ -7,7 +7,7 @@ const runs = 5
 /** Resolves to the milliseconds from the tap on the tab until all sections show their figures. */
 async function openAnalysis(page: Page): Promise<number> {
   const ready = page.evaluate(
-    (place) =>
+    (index) =>
       new Promise<number>((resolve) => {
         let tappedAt = 0
         document.addEventListener('click', () => (tappedAt = performance.now()), {
@@ -15,7 +15,7 @@ async function openAnalysis(page: Page): Promise<number> {
           once: true,
         })
         const look = () => {
-          const view = document.querySelector(place)
+          const view = document.querySelector(index)
           const isComplete =
             view?.querySelector('.hero-figure') && !view.querySelector('[aria-label="加载中"]')
           if (tappedAt && isComplete) requestAnimationFrame(() => resolve(performance.now() - tappedAt))

@@ -62,9 +62,9 @@ export async function confirmRetry(name: string): Promise<boolean> {
 }
 
 /** Shows why nothing was saved. Not for a 401: the sign-in page is open already. */
-export function showSaveError(failure: unknown, { name = '', refused = '' } = {}): void {
+export function showSaveError(failure: unknown, { name = '', errorText = '' } = {}): void {
   if (statusOf(failure) === 401) return
-  showInfo(serverReason(failure) || refused || `${name}没有保存，请重试`)
+  showInfo(serverReason(failure) || errorText || `${name}没有保存，请重试`)
 }
 
 export const hasShownError = (failure: unknown) =>

@@ -41,7 +41,7 @@ beforeEach(() => {
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   type.value = undefined
-  rows = Array.from({ length: 50 }, (_, place) => 50 - place)
+  rows = Array.from({ length: 50 }, (_, index) => 50 - index)
   fails = false
   setTransport(async (request) => {
     if (request.method === 'POST') {
@@ -81,7 +81,7 @@ test('loads page after page without duplicates, and keeps the rows if a page fai
   // Another device adds an entry, so that all rows move down by one.
   rows.unshift(51)
   await list.loadMore()
-  expect(ids(list)).toEqual(Array.from({ length: 39 }, (_, place) => 50 - place))
+  expect(ids(list)).toEqual(Array.from({ length: 39 }, (_, index) => 50 - index))
   fails = true
   await list.loadMore()
   expect([ids(list).length, list.moreFailed.value]).toEqual([39, true])
@@ -93,7 +93,7 @@ test('refetches as many rows after a write, and starts at the top with another f
   await list.loadMore()
   await call(book)
   await flushPromises()
-  expect(ids(list)).toEqual(Array.from({ length: 40 }, (_, place) => 51 - place))
+  expect(ids(list)).toEqual(Array.from({ length: 40 }, (_, index) => 51 - index))
   type.value = 'even'
   await flushPromises()
   expect([ids(list).length, ids(list)[0], list.total.value]).toEqual([20, 50, 25])

@@ -55,8 +55,8 @@ export function useInfiniteQuery<E extends Endpoint>(
   async function fetchPage(params: Params, skip: number, display: CallOptions): Promise<Slice<Item>> {
     // Calculated from the rows already loaded: if new rows were added at the top, this page repeats some of them.
     const page = Math.ceil(skip / pageSize)
-    const place = byPage ? { page: page + 1, [byPage]: pageSize } : { skip, limit: pageSize }
-    const piece = (await call(endpoint, { ...params, ...place } as never, display)) as Piece<Item>
+    const paging = byPage ? { page: page + 1, [byPage]: pageSize } : { skip, limit: pageSize }
+    const piece = (await call(endpoint, { ...params, ...paging } as never, display)) as Piece<Item>
     const items = piece.items ?? piece.records ?? piece.list ?? []
     const known = (byPage ? page * pageSize : skip) + items.length
     const total = piece.total ?? known + Number(items.length >= pageSize)

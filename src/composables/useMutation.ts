@@ -241,8 +241,8 @@ async function prepare<Result>(step: () => Promise<Result>): Promise<Result | un
     return await step()
   } catch (failure) {
     console.warn('[Write] 没有读到最新内容:', failure)
-    const refused = isOutcomeUnknown(failure) ? '网络不稳，还没有保存，请重试' : '保存失败，请重试'
-    if (!hasShownError(failure)) showSaveError(failure, { refused })
+    const errorText = isOutcomeUnknown(failure) ? '网络不稳，还没有保存，请重试' : '保存失败，请重试'
+    if (!hasShownError(failure)) showSaveError(failure, { errorText })
   }
 }
 

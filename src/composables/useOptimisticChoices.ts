@@ -9,7 +9,7 @@ let queue: Promise<unknown> = Promise.resolve()
 
 export interface ChoiceOptions {
   /** The message if the backend rejects the choice without a reason. */
-  refused?: string
+  errorText?: string
   /** Runs after saving, even if the page was closed meanwhile. */
   onSuccess?: () => void
   /** Runs after a rejected save; the stored value applies again. */
@@ -27,16 +27,16 @@ interface Choice extends ChoiceOptions {
 export function useOptimisticChoices() {
   const user = useUserStore()
   const { mutate, isSaving } = useMutation()
-  const placeOf = (name: string) => `${user.ledgerOwner} ${name}`
+  const keyOf = (name: string) => `${user.ledgerOwner} ${name}`
 
   /** Resolves to true once the choice is saved; to false if another choice followed or the page was closed. */
-  function choose({ name, value, refused = '保存失败，请重试', ...choice }: Choice): Promise<boolean> {
-    const place = placeOf(name)
+  function choose({ name, value, errorText = '保存失败，请重试', ...choice }: Choice): Promise<boolean> {
+    const key = keyOf(name)
     const pending = { value }
-    const isLatest = () => chosen.get(place) === pending
+    const isLatest = () => chosen.get(key) === pending
     // Whether the same user is still signed in.
-    const isCurrent = () => place === placeOf(name)
-    chosen.set(place, pending)
+    const isCurrent = () => key === keyOf(name)
+    chosen.set(key, pending)
     const saved = queue.then(async () => {
       let isStored = false
       const onSuccess = () => {
@@ -46,9 +46,9 @@ export function useOptimisticChoices() {
       const written =
         isLatest() &&
         isCurrent() &&
-        (await mutate({ name: '这项设置', send: choice.send, onSuccess, errorText: refused }))
+        (await mutate({ name: '这项设置', send: choice.send, onSuccess, errorText }))
       if (!isLatest()) return false
-      chosen.delete(place)
+      chosen.delete(key)
       if (!isStored && isCurrent()) choice.onRefused?.()
       return Boolean(written)
     })
@@ -58,7 +58,7 @@ export function useOptimisticChoices() {
 
   return {
     /** The unconfirmed choice, if any. */
-    waiting: (name: string) => chosen.get(placeOf(name)),
+    waiting: (name: string) => chosen.get(keyOf(name)),
     choose,
     isSaving,
   }

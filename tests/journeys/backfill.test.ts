@@ -101,14 +101,14 @@ test('imports a statement of 200 rows without twelve duplicates and three invali
   const { page } = walk
   try {
     const id = await addFund(walk, '13900002627')
-    const day = (place: number) => new Date(Date.UTC(2025, 0, 1 + place)).toISOString().slice(0, 10)
-    const line = (place: number) => `980101,大盘,${day(place)},买入,,${100 + place},2,${(99 + place) / 2},1,`
-    const known = Array.from({ length: 12 }, (_, place) => ({
+    const day = (index: number) => new Date(Date.UTC(2025, 0, 1 + index)).toISOString().slice(0, 10)
+    const line = (index: number) => `980101,大盘,${day(index)},买入,,${100 + index},2,${(99 + index) / 2},1,`
+    const known = Array.from({ length: 12 }, (_, index) => ({
       direction: 'buy',
-      tx_date: day(place),
-      amount: 100 + place,
+      tx_date: day(index),
+      amount: 100 + index,
       price: 2,
-      quantity: (99 + place) / 2,
+      quantity: (99 + index) / 2,
       fee: 1,
     }))
     await ask(page, '/simple-transactions/batch', { asset_id: id, mode: 'full', items: known }).catch(
@@ -119,7 +119,7 @@ test('imports a statement of 200 rows without twelve duplicates and three invali
       '980101,大盘,2026-01-05,买入,,5万,,,,',
       '980101,大盘,2026-01-06,,,5,,,,',
     ]
-    const rows = [...Array.from({ length: 197 }, (_, place) => line(place)), ...broken]
+    const rows = [...Array.from({ length: 197 }, (_, index) => line(index)), ...broken]
     const head = '基金代码,基金名称,交易日期,方向,分红方式,金额,净值,份额,手续费,备注'
 
     await walk.open(`subpages/asset/simple-transactions/statement-asset-select?assetId=${id}`)

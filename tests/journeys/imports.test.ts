@@ -28,7 +28,7 @@ test('refuses an oversized, a renamed and a broken file, and imports one with 60
     await walk.open('pages/home/home')
     const { id } = await ask<{ id: string }>(page, '/portfolios/', { name: '养老' })
     // Two of the funds are in the catalogue; for the others, the file's data is used.
-    const funds = Array.from({ length: 60 }, (_, place) => ['980101', '980112'][place] ?? `10${1000 + place}`)
+    const funds = Array.from({ length: 60 }, (_, index) => ['980101', '980112'][index] ?? `10${1000 + index}`)
     const head = [
       '基金代码',
       '基金名称',
@@ -38,7 +38,7 @@ test('refuses an oversized, a renamed and a broken file, and imports one with 60
       '资产情况（结算币种）',
       '结算币种',
     ]
-    const rows = funds.map((code, place) => [code, `基金${place}`, '某银行', 100 + place, 2, 200, '人民币'])
+    const rows = funds.map((code, index) => [code, `基金${index}`, '某银行', 100 + index, 2, 200, '人民币'])
     const book = utils.book_new(utils.aoa_to_sheet([['基金E账户'], head, ...rows]), '持仓')
     const file = write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer
 
@@ -64,7 +64,7 @@ test('refuses an oversized, a renamed and a broken file, and imports one with 60
     await page.getByText('导入明细（60 项）').waitFor()
     const held = await holdings(walk, id)
     expect(held.map(({ quantity }) => quantity).sort((one, other) => one - other)).toEqual(
-      Array.from({ length: 60 }, (_, place) => 100 + place),
+      Array.from({ length: 60 }, (_, index) => 100 + index),
     )
   } finally {
     await walk.end()

@@ -40,7 +40,7 @@ test('the cost of an index follows from its transactions, also after an asset wa
     const [amounts, points] = [/¥([\d,.]+)/, /([\d,]+) 点/].map((part) =>
       rows.map((row) => Number(part.exec(row)![1]!.replaceAll(',', ''))),
     )
-    const units = amounts!.reduce((sum, amount, place) => sum + amount / points![place]!, 0)
+    const units = amounts!.reduce((sum, amount, index) => sum + amount / points![index]!, 0)
     const cost = amounts!.reduce((sum, amount) => sum + amount, 0) / units
     expect(Math.abs(cost - Number(after.replace(',', '')))).toBeLessThan(1)
   } finally {

@@ -56,10 +56,10 @@ const summaryOf = (total: Total, penetrated: Total, equity_ratio: number): Equit
 })
 
 const industrySlices = (industries: Industry[], penetrated: Total) =>
-  industries.map(({ name, value }, place) => ({
+  industries.map(({ name, value }, index) => ({
     key: name,
     name,
-    color: colorAt(place),
+    color: colorAt(index),
     ratio: partOf(value, penetrated),
     value: value.cny,
     display_value: value.display,
@@ -131,9 +131,9 @@ export function equityLookThrough(account: Account, standard: IndustryStandard):
     account,
     standard,
   )
-  const items = holdingMethods.flatMap(({ key, name }, place) => {
+  const items = holdingMethods.flatMap(({ key, name }, index) => {
     const own = equities.filter(({ way }) => way === key)
-    return own.length ? [penetrationItem(key, name, colorAt(place), own)] : []
+    return own.length ? [penetrationItem(key, name, colorAt(index), own)] : []
   })
   return {
     display_currency: currency,
@@ -145,9 +145,9 @@ export function equityLookThrough(account: Account, standard: IndustryStandard):
       items,
     },
     concentration: equity.concentration,
-    industries: industrySlices(industries, penetrated).map((slice, place) => ({
+    industries: industrySlices(industries, penetrated).map((slice, index) => ({
       ...slice,
-      ...exposureFields(industries[place]!),
+      ...exposureFields(industries[index]!),
     })),
     top_stocks: topStocks(account, shares.slice(0, 50), penetrated, standard),
   }

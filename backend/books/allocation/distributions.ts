@@ -23,7 +23,7 @@ const colors = [
   ...['#FF99C3', '#A0D911'],
 ]
 const unsetColor = '#C0C4CC'
-export const colorAt = (place: number) => colors[place % colors.length]!
+export const colorAt = (index: number) => colors[index % colors.length]!
 
 /** Assets without the attribute. This slice is the last one, as in the user's charts. */
 const unset = { key: 'unset', name: unclassified }
@@ -60,10 +60,10 @@ export const shareLabel = (whole: string, percent: number) => `占${whole} ${rou
 export const ratioOf = ({ shareOf }: Wealth, cny: number) => shareOf(cny) * 100
 
 const sliceRecords = (wealth: Wealth, slices: Slice[]): AllocationSlice[] =>
-  slices.map(({ key, name, value }, place) => ({
+  slices.map(({ key, name, value }, index) => ({
     key,
     name,
-    color: key === unset.key ? unsetColor : colorAt(place),
+    color: key === unset.key ? unsetColor : colorAt(index),
     ratio: ratioOf(wealth, value.cny),
     value: value.cny,
     display_value: value.display,

@@ -71,8 +71,8 @@ function exposuresOf(equity: Equity, weights: Contents['weights']): Exposure[] {
   const { parts, percents } = byIndustry(weights)
   const cny = apportion(value.cny, percents, 100)
   const display = value.display === value.cny ? cny : apportion(value.display, percents, 100)
-  return parts.map(({ company, weight }, place) => {
-    const value = { cny: cny[place]!, display: display[place]! }
+  return parts.map(({ company, weight }, index) => {
+    const value = { cny: cny[index]!, display: display[index]! }
     return { equity, company, weight, value }
   })
 }

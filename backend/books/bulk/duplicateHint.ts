@@ -45,14 +45,14 @@ function findKnown(
 ): (Entry | undefined)[] {
   const found: (Entry | undefined)[] = list.map(() => undefined)
   const matched = new Set<string>()
-  const priced = entries.map((entry, place) => entry && { ...entry, date: pricedOn(list[place]!) })
+  const priced = entries.map((entry, index) => entry && { ...entry, date: pricedOn(list[index]!) })
   for (const candidates of [entries, priced]) {
     for (const find of duplicateFinders) {
-      for (const [place, entry] of candidates.entries()) {
-        if (!entry || found[place]) continue
+      for (const [index, entry] of candidates.entries()) {
+        if (!entry || found[index]) continue
         const known = find(account, entry).find(({ id }) => !matched.has(id))
         if (known) matched.add(known.id)
-        found[place] = known
+        found[index] = known
       }
     }
   }
@@ -67,13 +67,13 @@ export function duplicateHints(account: Account, list: ListedTrade[]): Partial<S
   const entries = list.map(toEntry)
   const found = findKnown(account, list, entries)
   const earlier = new Map<string, Entry[]>()
-  return list.map(({ holding, trade, isSeparate }, place) => {
-    const entry = entries[place]
+  return list.map(({ holding, trade, isSeparate }, index) => {
+    const entry = entries[index]
     if (!entry) return {}
     const day = `${holding.id} ${entry.date}`
     const ofDay = earlier.get(day) ?? []
     earlier.set(day, [...ofDay, entry])
-    const known = found[place]
+    const known = found[index]
     if (!known) {
       const isRepeated = !isSeparate && ofDay.some((one) => isSame(one, entry))
       return isRepeated ? { duplicate_level: 'same' } : {}

@@ -148,7 +148,7 @@ test('reads a date without a space before the time only if it is unambiguous', (
   const touching = ['2026-12-219:31', '2026-12-179:31', '2026-12-0810:12']
   const { items } = read(
     'a-609101',
-    picture(heads, ...touching.flatMap((moment, place) => trade(moment, 100 + place))),
+    picture(heads, ...touching.flatMap((moment, index) => trade(moment, 100 + index))),
   )
   expect(items.map(({ trade_date, trade_time }) => [trade_date, trade_time])).toEqual([
     ['', undefined],

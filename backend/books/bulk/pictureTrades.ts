@@ -25,7 +25,7 @@ function ownerOf({ texts }: ReadTradeRow, own: Instrument): 'own' | 'unsure' | {
   const other = found.find((one) => one && one !== 'ambiguous')
   if (other && other !== 'ambiguous') return { name: other.name }
   if (names.some((name) => mayBe(own, name))) return 'unsure'
-  const stranger = names.find((_, place) => found[place] === 'ambiguous')
+  const stranger = names.find((_, index) => found[index] === 'ambiguous')
   return stranger ? { name: stranger } : 'unsure'
 }
 
@@ -107,7 +107,7 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
     const earlier = [...listed]
     const read = readTradeTexts(texts, account.today)
     const rows = holding.is_hk_connect ? read.map(acceptCnyAmount) : read
-    for (const [place, row] of rows.entries()) {
+    for (const [index, row] of rows.entries()) {
       const owner = row.state === 'void' ? { name: '撤单或失败的委托' } : ownerOf(row, own)
       // Incomplete rows are kept only if they contain the asset's name, so that the user can complete them.
       const isTold = row.date && Object.keys(row.figures).length > 0
@@ -119,7 +119,7 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
       }
       const item = tradeItem(row, own, listed.length + 1, owner === 'own' || isNamed)
       const digits = row.texts.join('').replace(/\D/g, '')
-      const found = { item, picture, digits, isAtEdge: place === 0 || place === rows.length - 1 }
+      const found = { item, picture, digits, isAtEdge: index === 0 || index === rows.length - 1 }
       const known = earlier.findIndex((one) => isSameRow(one, found))
       if (known < 0) {
         listed.push(found)
@@ -133,16 +133,16 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
     }
   }
   if (!rows_seen) fail(422, '这张图里没有找到交易记录，请换一张交易列表的截图')
-  const trades = listed.map((row, place) => ({
+  const trades = listed.map((row, index) => ({
     holding,
     trade: row.item,
-    isSeparate: isSeparate(row, listed.slice(0, place)),
+    isSeparate: isSeparate(row, listed.slice(0, index)),
   }))
   const hints = duplicateHints(account, trades)
   return {
-    items: trades.map(({ trade, isSeparate: is_separate }, place) => ({
+    items: trades.map(({ trade, isSeparate: is_separate }, index) => ({
       ...trade,
-      ...hints[place],
+      ...hints[index],
       ...(is_separate && { is_separate }),
     })),
     ignored_assets: [...ignored].map(([name, count]) => ({ name, count })),

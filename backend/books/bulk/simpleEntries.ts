@@ -169,7 +169,7 @@ const findDuplicate = (account: Account, entry: Entry) =>
 function inChronologicalOrder(entries: Entry[], times: Map<Entry, string>): Entry[] {
   const untimed = new Set(entries.flatMap((entry) => (times.get(entry) ? [] : entry.date)))
   const inTime = oldestFirst((entry: Entry) => entry.date + (untimed.has(entry.date) ? '' : times.get(entry)))
-  const steps = entries.slice(1).map((entry, place) => inTime(entries[place]!, entry))
+  const steps = entries.slice(1).map((entry, index) => inTime(entries[index]!, entry))
   const isNewestFirst = sum(steps) > 0
   return (isNewestFirst ? entries.toReversed() : entries).toSorted(inTime)
 }

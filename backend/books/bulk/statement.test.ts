@@ -78,10 +78,10 @@ test('assigns cells to their columns despite quotes and spaces', () => {
 
 test('reads several tables with the headings of an AI chat', () => {
   const heads = head.map((name) => (name === '金额' ? '**金额（元）**' : `**${name}**`))
-  const tables = ['980101.OF', "'980101"].map((code, place) =>
+  const tables = ['980101.OF', "'980101"].map((code, index) =>
     [
       `| ${heads.join(' | ')} |`,
-      `| ${code} | 大盘 | 2026-03-0${place + 2} | 买入 | | 1000 | 2 | 500 | 0 | |`,
+      `| ${code} | 大盘 | 2026-03-0${index + 2} | 买入 | | 1000 | 2 | 500 | 0 | |`,
       '#汇总 总行数=1 买入合计=1000.00 卖出合计=0.00',
     ].join('\n'),
   )

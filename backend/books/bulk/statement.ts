@@ -63,7 +63,7 @@ function cellsOf(line: string, separator: string): string[] {
 
 /** A number such as 1,234.50 without quotes becomes two cells. */
 const hasSplitFigure = (cells: string[]) =>
-  cells.some((cell, place) => /^\D?\d{1,3}$/.test(cell) && /^\d{3}(\.\d+)?\D?$/.test(cells[place + 1] ?? ''))
+  cells.some((cell, index) => /^\D?\d{1,3}$/.test(cell) && /^\d{3}(\.\d+)?\D?$/.test(cells[index + 1] ?? ''))
 
 interface Line {
   line: number
@@ -150,7 +150,7 @@ export function readStatement(account: Account, body: Body): StatementParseResul
   const hints = duplicateHints(account, trades)
   return {
     success: true,
-    rows: trades.map(({ trade }, place) => ({ ...trade, ...hints[place] })),
+    rows: trades.map(({ trade }, index) => ({ ...trade, ...hints[index] })),
     format_detected: table.format,
     stats: { rows_seen: table.rows.length, ignored_non_trade: ignored, money_fund_income_count: 0 },
     unmatched_codes: [...unmatched].map(([code, count]) => ({ code, count })),
@@ -211,11 +211,11 @@ function checkSummary({ rows, summaries }: Table): StatementParseResult['summary
     )
   const found = [rows.length, total('买入'), total('卖出')]
   const names = ['总行数', '买入合计', '卖出合计']
-  const mismatch = names.flatMap((name, place) => {
-    const declaredSum = round(sum(declared.map((figures) => figure(figures[place + 1]) ?? 0)), 2)
-    return Math.abs(declaredSum - found[place]!) < 0.01
+  const mismatch = names.flatMap((name, index) => {
+    const declaredSum = round(sum(declared.map((figures) => figure(figures[index + 1]) ?? 0)), 2)
+    return Math.abs(declaredSum - found[index]!) < 0.01
       ? []
-      : [`${name}应为 ${declaredSum}，实际 ${found[place]}`]
+      : [`${name}应为 ${declaredSum}，实际 ${found[index]}`]
   })
   return { declared: true, consistent: !mismatch.length, mismatch }
 }

@@ -136,16 +136,16 @@ function widestGap(words: Word[]): number | undefined {
 
 /** Splits the words into rows, one per mark. The border is the widest gap between two marks. */
 function partRows(words: Word[], marks: Word[], top: number): Word[][] {
-  const cuts = marks.map((mark, place) => {
-    if (!place && top > -Infinity) return top
-    const from = place ? middle(marks[place - 1]!) : -Infinity
+  const cuts = marks.map((mark, index) => {
+    if (!index && top > -Infinity) return top
+    const from = index ? middle(marks[index - 1]!) : -Infinity
     // Words in the same row aren't always at exactly the same height.
     const slack = mark.box.height / 2
     const between = words.filter((word) => middle(word) > from - slack && middle(word) < middle(mark) + slack)
     return widestGap(between) ?? (from + middle(mark)) / 2
   })
-  return marks.map((_, place) =>
-    words.filter((word) => middle(word) > cuts[place]! && middle(word) < (cuts[place + 1] ?? Infinity)),
+  return marks.map((_, index) =>
+    words.filter((word) => middle(word) > cuts[index]! && middle(word) < (cuts[index + 1] ?? Infinity)),
   )
 }
 
@@ -209,7 +209,7 @@ function dayHeads(words: Word[], marks: Word[], today: string): Word[] {
  */
 function unreadRows(words: Word[], marks: Word[], today: string): Word[] {
   const dated = words.filter(({ text, figure }) => !figure && !/至|~/.test(text) && dateIn(text, today))
-  const lines = dated.filter((word, place) => !dated.slice(0, place).some((one) => isBeside(one, word)))
+  const lines = dated.filter((word, index) => !dated.slice(0, index).some((one) => isBeside(one, word)))
   const [first] = marks
   if (!first || lines.length <= marks.length) return []
   const isAt = (word: Word, mark: Word, distance: number) =>
@@ -220,12 +220,12 @@ function unreadRows(words: Word[], marks: Word[], today: string): Word[] {
     .map((word) => middle(word) - middle(first))
     .sort((one, other) => Math.abs(one) - Math.abs(other))
   const distance = nearestFirst.reduce((best, one) => (pairsAt(one) > pairsAt(best) ? one : best))
-  const datesOf = (mark: Word, place: number) =>
+  const datesOf = (mark: Word, index: number) =>
     lines.filter((word) => {
       const top = middle(word) - distance + mark.box.height
-      return top > middle(mark) && top < (marks[place + 1] ? middle(marks[place + 1]!) : Infinity)
+      return top > middle(mark) && top < (marks[index + 1] ? middle(marks[index + 1]!) : Infinity)
     })
-  if (marks.filter((mark, place) => datesOf(mark, place).length === 1).length * 2 < marks.length) return []
+  if (marks.filter((mark, index) => datesOf(mark, index).length === 1).length * 2 < marks.length) return []
   return lines
     .filter((word) => !marks.some((mark) => isAt(word, mark, distance)))
     .map((word) => ({ ...word, box: { ...word.box, y: word.box.y - distance } }))
@@ -343,8 +343,8 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
   const top = Math.max(-Infinity, ...table.map(({ box }) => box.y + box.height))
   const starts = all.filter((word) => middle(word) > top)
   const read = partRows(own, starts, top)
-    .flatMap((row, place) => {
-      const mark = starts[place]!
+    .flatMap((row, index) => {
+      const mark = starts[index]!
       if (moves.includes(mark)) return []
       const day = days.findLast((word) => middle(word) < middle(mark))
       const within = [...table, ...labelled.filter((word) => row.includes(word))]

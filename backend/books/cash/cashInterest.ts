@@ -33,7 +33,7 @@ export function cashInterest(account: Account, currency: string): CashInterestDa
   }
   const cents = inCents(days.map(({ interest }) => interest))
   return days
-    .map(({ record_date, principal }, place) => ({ record_date, principal, daily_interest: cents[place]! }))
+    .map(({ record_date, principal }, index) => ({ record_date, principal, daily_interest: cents[index]! }))
     .reverse()
 }
 

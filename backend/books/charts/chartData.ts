@@ -60,15 +60,15 @@ function draw(account: Account, chart: Drawn, { range, year }: { range: string; 
 function monthlyProfit(account: Account, { scope }: Drawn, year: number): ChartData {
   const portfolios = scope.mode === 'all' ? [undefined] : portfoliosIn(account, scope).map(({ id }) => id)
   const years = portfolios.map((id) => profitMonths(account, year, id).months)
-  const total = (place: number, figure: 'pnl' | 'display_pnl') => {
-    const known = years.flatMap((months) => months[place]?.[figure] ?? [])
+  const total = (index: number, figure: 'pnl' | 'display_pnl') => {
+    const known = years.flatMap((months) => months[index]?.[figure] ?? [])
     return known.length ? sum(known) : null
   }
-  const months = Array.from({ length: 12 }, (_, place) => place)
-  const data = months.map((place) => total(place, 'pnl'))
+  const months = Array.from({ length: 12 }, (_, index) => index)
+  const data = months.map((index) => total(index, 'pnl'))
   if (data.every((pnl) => pnl === null)) return nothing(`${year}年没有收益记录`)
   return {
-    xAxis: months.map((place) => `${place + 1}月`),
-    series: [{ name: '收益', data, display_data: months.map((place) => total(place, 'display_pnl')) }],
+    xAxis: months.map((index) => `${index + 1}月`),
+    series: [{ name: '收益', data, display_data: months.map((index) => total(index, 'display_pnl')) }],
   }
 }

@@ -70,8 +70,8 @@ function readConfig(value: unknown): ChartAdvancedConfig | null {
   }
 }
 
-const readLevel = ({ tag_type_id, name }: Body, place: number): HierarchyLevel => ({
-  level: place + 1,
+const readLevel = ({ tag_type_id, name }: Body, index: number): HierarchyLevel => ({
+  level: index + 1,
   tag_type_id: readText(tag_type_id, '标签类型') || fail(422, '请选择标签类型'),
   name: readText(name, '标签类型'),
 })

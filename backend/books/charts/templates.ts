@@ -16,8 +16,8 @@ interface Template {
 }
 
 const levels = (...ids: string[]): HierarchyLevel[] =>
-  ids.map((id, place) => ({
-    level: place + 1,
+  ids.map((id, index) => ({
+    level: index + 1,
     tag_type_id: id,
     name: systemTypes.find((type) => type.id === id)!.name,
   }))
@@ -110,7 +110,7 @@ const madeUp: ChartPart[] = (
   value: { cny: amount, display: amount },
 }))
 
-const months = Array.from({ length: 12 }, (_, place) => `${place + 1}月`)
+const months = Array.from({ length: 12 }, (_, index) => `${index + 1}月`)
 
 function sampleOf({ scenario, chart_type, tag_type_id, advanced_config }: Template['drawn']): ChartData {
   if (scenario === 'trend' && chart_type === 'bar') {
@@ -121,7 +121,7 @@ function sampleOf({ scenario, chart_type, tag_type_id, advanced_config }: Templa
     const growth = [24, 9, 5, 6, 3]
     const series = categories.map((name, line) => ({
       name,
-      data: months.map((_, place) => (growth[line]! * (10 + place) + ((place * 7 + line * 5) % 11)) * 1000),
+      data: months.map((_, index) => (growth[line]! * (10 + index) + ((index * 7 + line * 5) % 11)) * 1000),
     }))
     return { xAxis: months, series }
   }

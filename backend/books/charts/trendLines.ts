@@ -43,13 +43,13 @@ export function trendLines(
     if (!name) return []
     const own = parts.filter((part) => part.valueIds.includes(id))
     const keys = own.flatMap((part) => part.keys)
-    const data = xAxis.map((_, place) =>
+    const data = xAxis.map((_, index) =>
       round(
-        keys.reduce((total, key) => total + (worth.get(key)?.[place] ?? 0), 0),
+        keys.reduce((total, key) => total + (worth.get(key)?.[index] ?? 0), 0),
         2,
       ),
     )
-    const display_data = data.map((value, place) => fromCny(value, currency, xAxis[place]!))
+    const display_data = data.map((value, index) => fromCny(value, currency, xAxis[index]!))
     if (isUpToNow) {
       data[data.length - 1] = sum(own.map(({ value }) => value.cny))
       display_data[display_data.length - 1] = sum(own.map(({ value }) => value.display))

@@ -350,11 +350,11 @@ test('records a missed dividend as cash or units, corrects it and deletes it', a
 
 test.each([0, -1])(
   'a dividend recorded as units has the value of its transactions, whichever comes first: %s',
-  async (place) => {
+  async (index) => {
     const { buy } = await open('2026-12-28')
     const fund = await buy('a-980301-otc', 20_000)
     const missed = async () => (await get<DividendBrief>(`${dividends}/brief`)).unrecorded
-    for (let next = (await missed()).at(place); next; next = (await missed()).at(place)) {
+    for (let next = (await missed()).at(index); next; next = (await missed()).at(index)) {
       const { ex_date: date, amount, sub_holdings } = next
       const units = { original_amount: amount, original_price: 1.2, quantity: round(amount / 1.2, 4) }
       const { dividend_id } = sub_holdings[0]!

@@ -20,13 +20,13 @@ export const assetOf = ({ holding }: HoldingDividend) => holding.system_asset_id
 export function dividendEvents(account: Account, dividends = allDividends(account)): DividendEvent[] {
   const toSharePart = shares(account)
   let before: HoldingDividend | undefined
-  let place = 0
+  let index = 0
   const groups = groupBy(dividends, (dividend) => {
     // A holding can have two dividends on one day.
     const isAnother = before?.holding === dividend.holding && before.exDate === dividend.exDate
-    place = isAnother ? place + 1 : 0
+    index = isAnother ? index + 1 : 0
     before = dividend
-    return `${dividend.exDate} ${assetOf(dividend)} ${place || ''}`
+    return `${dividend.exDate} ${assetOf(dividend)} ${index || ''}`
   })
   return [...groups.values()]
     .map((group) => eventOf(account, group, group.map(toSharePart)))

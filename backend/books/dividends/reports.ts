@@ -58,7 +58,7 @@ export function dividendAnalysis(account: Account): DividendAnalysis {
     this_year_count: ofYear(earned, account.today.slice(0, 4)).length,
     stats_start_date: earned.at(-1)?.ex_date ?? '',
     display_currency: mainCurrency(account),
-    timeline: timeline.map((event, place) => (place < toldWhole ? event : { ...event, sub_holdings: [] })),
+    timeline: timeline.map((event, index) => (index < toldWhole ? event : { ...event, sub_holdings: [] })),
     asset_ranking: ranking(
       account,
       dividends.filter(({ exDate }) => isEarned(account, exDate)),
@@ -149,7 +149,7 @@ export function dividendCalendar(account: Account, params: CalendarQuestion): Di
     const last = readYear(params.end_year)
     const years = Array.from(
       { length: Math.min(200, Math.max(0, last - first + 1)) },
-      (_, place) => first + place,
+      (_, index) => first + index,
     )
     const shown = events.filter(({ ex_date }) => years.includes(Number(ex_date.slice(0, 4))))
     return {
@@ -185,9 +185,9 @@ export function dividendCalendar(account: Account, params: CalendarQuestion): Di
         ...totals,
       }
     : {
-        months: Array.from({ length: 12 }, (_, place) => ({
-          month: place + 1,
-          ...months(place + 1, place + 1),
+        months: Array.from({ length: 12 }, (_, index) => ({
+          month: index + 1,
+          ...months(index + 1, index + 1),
         })),
         ...totals,
       }

@@ -89,9 +89,9 @@ export function linkMembers(account: Account, id: string, body: Body): void {
 }
 
 export function orderGoals(account: Account, body: Body): void {
-  const places = readOrder(body.items)
+  const positions = readOrder(body.items)
   for (const goal of account.list('goals')) {
-    const sort_order = places.get(goal.id)
+    const sort_order = positions.get(goal.id)
     if (sort_order !== undefined) account.put('goals', goal.id, { ...goal, sort_order })
   }
 }

@@ -15,7 +15,7 @@ export function homeTrend(account: Account, range: string): HomeTrendAnswer {
   const hasDebts = account.count('liabilities') > 0
   const owed = owedOn(account, trend.dates, withEarlier, currency)
   const less = (assets: number[], debts: number[]) =>
-    assets.map((value, place) => round(value - debts[place]!, 2))
+    assets.map((value, index) => round(value - debts[index]!, 2))
   const line = (name: string, data: number[]) => (hasDebts ? { name, data } : null)
   const isForeign = currency !== 'CNY'
   return {

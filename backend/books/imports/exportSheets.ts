@@ -298,7 +298,7 @@ export function worthSheets(account: Account, from: string, to: string): Sheet[]
   const display = mainCurrency(account)
   const trend = wealthTrend(account, 'all', display, false, Infinity)
   const owed = owedOn(account, trend?.dates ?? [], false, display)
-  const days = (trend?.dates ?? []).map((date, place) => ({ date, place }))
+  const days = (trend?.dates ?? []).map((date, index) => ({ date, place: index }))
   const inCurrency = (name: string, key: 'cny' | 'display'): Column<(typeof days)[number]>[] => [
     [`总资产（${name}）`, ({ place }) => trend![key][place], 'money'],
     [`总负债（${name}）`, ({ place }) => owed[key][place], 'money'],

@@ -35,10 +35,10 @@ const headOf = (sheet: SheetRows) => sheet.find((row) => row.some(isCodeName))
 
 /** Lists of trades contain codes and quantities, too, but aren't holdings. */
 function isTradeList(sheet: SheetRows): boolean {
-  const places = (headOf(sheet) ?? []).flatMap((cell, place) =>
-    /类型|方向|买卖|业务/.test(cell) ? place : [],
+  const places = (headOf(sheet) ?? []).flatMap((cell, index) =>
+    /类型|方向|买卖|业务/.test(cell) ? index : [],
   )
-  return sheet.some((row) => places.some((place) => /^(买入|卖出|申购|赎回)$/.test(row[place] ?? '')))
+  return sheet.some((row) => places.some((index) => /^(买入|卖出|申购|赎回)$/.test(row[index] ?? '')))
 }
 
 /**
@@ -49,9 +49,9 @@ function isTradeList(sheet: SheetRows): boolean {
 export function readHoldingTable(sheets: SheetRows[]): Cells[] | undefined {
   const heads = sheets.map((sheet) => headOf(sheet)?.map(plainName).join('|'))
   if (heads.every((one) => one === undefined)) return undefined
-  const head = heads.find((one, place) => one !== undefined && !isTradeList(sheets[place]!))
+  const head = heads.find((one, index) => one !== undefined && !isTradeList(sheets[index]!))
   if (head === undefined) return []
-  return sheets.filter((_, place) => heads[place] === head).flatMap(readLines)
+  return sheets.filter((_, index) => heads[index] === head).flatMap(readLines)
 }
 
 /** The columns may be in any order, below other lines. Grouped columns have a heading of two lines. */
@@ -69,8 +69,8 @@ function readLines(rows: SheetRows): Cells[] {
   const placeOf = (names: string[]) => {
     for (const name of names) {
       for (const head of heads) {
-        const place = head.findIndex((cell) => plainName(cell) === name)
-        if (place >= 0) return place
+        const index = head.findIndex((cell) => plainName(cell) === name)
+        if (index >= 0) return index
       }
     }
     return -1

@@ -140,8 +140,8 @@ function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
   }
   const top = (start: Start | undefined) =>
     start ? Math.min(...start.words.map(({ box }) => box.y - box.height * 0.3)) : Infinity
-  const rows = starts.map((start, place) => {
-    const row = words.filter((word) => middle(word) > top(start) && middle(word) < top(starts[place + 1]))
+  const rows = starts.map((start, index) => {
+    const row = words.filter((word) => middle(word) > top(start) && middle(word) < top(starts[index + 1]))
     return readRow(start, row, [...table, ...own.filter((word) => row.includes(word))])
   })
   const all = words.map(({ text }) => text).join(' ')
@@ -186,9 +186,9 @@ export function readHoldingTexts(pictures: PlacedText[][]): {
     reason ??= read.reason
     const before = holdings.length
     for (const row of read.holdings) {
-      const place = holdings.slice(0, before).findIndex((known) => isSame(known, row))
-      const known = holdings[place]
-      if (known) holdings[place] = { ...row, ...known, facts: { ...row.facts, ...known.facts } }
+      const index = holdings.slice(0, before).findIndex((known) => isSame(known, row))
+      const known = holdings[index]
+      if (known) holdings[index] = { ...row, ...known, facts: { ...row.facts, ...known.facts } }
       else holdings.push(row)
     }
   }

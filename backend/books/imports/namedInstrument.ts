@@ -18,8 +18,8 @@ const withoutClass = (name: string) => name.replace(/[a-e]$/, '')
  */
 function resembles(instrument: Instrument, name: string): boolean {
   const read = plain(name)
-  const pairs = Array.from({ length: Math.max(0, read.length - 1) }, (_, place) =>
-    read.slice(place, place + 2),
+  const pairs = Array.from({ length: Math.max(0, read.length - 1) }, (_, index) =>
+    read.slice(index, index + 2),
   )
   return !pairs.length || pairs.some((pair) => namesOf(instrument).some((known) => known.includes(pair)))
 }

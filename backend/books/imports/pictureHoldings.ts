@@ -44,8 +44,8 @@ export function readHoldingPictures(
     queueMicrotask(() => note({ total_count: 0, status: 'failed' }))
     throw new ApiError(422, refusals[reason], undefined, { 'x-vision-reject': reason })
   }
-  const items = holdings.map((read, place) => {
-    const item = holdingItem(read, place + 1, account.today)
+  const items = holdings.map((read, index) => {
+    const item = holdingItem(read, index + 1, account.today)
     const same = account.book
       .holdings()
       .filter(({ system_asset_id: id }) => id && id === item.system_asset_id)

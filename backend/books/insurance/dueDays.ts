@@ -69,9 +69,9 @@ export function countMovedDueDays({ store, accountOf }: Pick<Context, 'store' | 
       settling.add(last)
       typed = last.moved!.from
     }
-    const counted = payments.map(({ moved: _moved, ...payment }, place) => ({
+    const counted = payments.map(({ moved: _moved, ...payment }, index) => ({
       ...payment,
-      settles: settling.has(payments[place]!),
+      settles: settling.has(payments[index]!),
     }))
     const isSame =
       policy.next_payment_date === null ||

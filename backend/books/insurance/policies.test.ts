@@ -94,8 +94,8 @@ test('after adding and deleting premiums in any order, counts the due date from 
   })
   expect(days).toEqual(['2026-09-30', '2026-10-31', '2026-11-30', '2026-12-31'])
   // After short months, the due day is the original one again, in whatever order payments are deleted.
-  const left = [2, 0, 1, 0].map((place) => {
-    removePayment(account, paymentRecords(account, id)[place]!.id)
+  const left = [2, 0, 1, 0].map((index) => {
+    removePayment(account, paymentRecords(account, id)[index]!.id)
     return paidTo()
   })
   expect(left).toEqual(['2026-11-30', '2026-10-31', '2026-09-30', '2026-08-31'])

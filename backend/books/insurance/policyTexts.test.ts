@@ -125,7 +125,7 @@ test('reads the covers of a policy as parts of it, and their total cost as its p
   ]
   const life = covers(['福泽终身寿险', '600,000', '2,800'], ['附加豁免保险', '2,800', '200'])
   const below = (texts: PlacedText[]) =>
-    texts.map(({ text, box }, place) => ({ text, box: { ...box, y: box.y + (place > 2 ? 200 : 0) } }))
+    texts.map(({ text, box }, index) => ({ text, box: { ...box, y: box.y + (index > 2 ? 200 : 0) } }))
   expect(readPolicyTexts([below(car)])).toMatchObject([
     { draft: { name: '机动车商业保险', policy_type: 'vehicle', premium_amount: 3000 } },
   ])

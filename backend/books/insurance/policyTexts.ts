@@ -368,12 +368,12 @@ export function readPolicyTexts(pictures: PlacedText[][]): PolicyRecognitionItem
   const items: PolicyRecognitionItem[] = []
   for (const item of pictures.flatMap(policiesIn)) {
     const { policy_no } = item.draft
-    const place = items.findIndex(({ draft }) => policy_no && draft.policy_no === policy_no)
-    const known = items[place]
+    const index = items.findIndex(({ draft }) => policy_no && draft.policy_no === policy_no)
+    const known = items[index]
     if (!known) items.push(item)
     else {
       const insured_names = known.insured_names?.length ? known.insured_names : item.insured_names
-      items[place] = { ...item, ...known, insured_names, draft: { ...item.draft, ...known.draft } }
+      items[index] = { ...item, ...known, insured_names, draft: { ...item.draft, ...known.draft } }
     }
   }
   return items

@@ -321,8 +321,8 @@ function takeBackPrincipal(account: Account, { id, liability_id, principal }: St
   const { from, to } = principal
   const liability = requireLiability(account, liability_id)
   const movements = movementsOf(account, liability_id)
-  const place = movements.findIndex((movement) => movement.id === id)
-  const next = movements.slice(place + 1).find((movement) => movement.principal)
+  const index = movements.findIndex((movement) => movement.id === id)
+  const next = movements.slice(index + 1).find((movement) => movement.principal)
   if ((next?.principal?.from ?? liability.principal) !== to) return
   if (next)
     account.put('liability_movements', next.id, { ...next, principal: { from, to: next.principal!.to } })

@@ -47,14 +47,14 @@ export function owedOn(account: Account, dates: string[], withEarlier: boolean, 
     const created = dayInChina(create_time)
     const since = withEarlier || start_date > created ? start_date : created
     let next = 0
-    dates.forEach((date, place) => {
+    dates.forEach((date, index) => {
       while (next < steps.length && steps[next]!.movement.txn_date <= date) next++
       const own = date < since ? 0 : (steps[next - 1]?.owed ?? 0)
       const cny = round(own * exchangeRate(currency, date), 2)
-      owed.own[place] = sum([owed.own[place]!, own])
-      owed.cny[place] = sum([owed.cny[place]!, cny])
-      owed.display[place] = sum([
-        owed.display[place]!,
+      owed.own[index] = sum([owed.own[index]!, own])
+      owed.cny[index] = sum([owed.cny[index]!, cny])
+      owed.display[index] = sum([
+        owed.display[index]!,
         display === currency ? own : fromCny(cny, display, date),
       ])
     })
@@ -104,15 +104,15 @@ function netWorthTrend(account: Account, range: string, display: string, shared:
   const trend = wealthTrend(account, range, display, false)
   if (!trend) return []
   const owed = owedOn(account, trend.dates, false, display)
-  return trend.dates.map((date, place) => {
-    const assets = trend.cny[place]!
-    const debts = owed.cny[place]!
-    const shownAssets = trend.display[place]!
-    const shownDebts = owed.display[place]!
+  return trend.dates.map((date, index) => {
+    const assets = trend.cny[index]!
+    const debts = owed.cny[index]!
+    const shownAssets = trend.display[index]!
+    const shownDebts = owed.display[index]!
     return {
       date,
       assets,
-      liabilities: shared === 'CNY' ? debts : owed.own[place]!,
+      liabilities: shared === 'CNY' ? debts : owed.own[index]!,
       net_worth: round(assets - debts, 2),
       display_assets: shownAssets,
       display_liabilities: shownDebts,

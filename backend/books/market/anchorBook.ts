@@ -82,17 +82,17 @@ export function setAnchors(account: Account, body: Body): void {
   for (const { asset_id, direction, ...item } of readRecords(body.items, '锚点')) {
     const holding = requireHolding(account, asset_id)
     if (holding.portfolio_id !== portfolio.id) fail(422, '资产不在所选的组合里')
-    const place = `${String(direction)} ${holding.id}`
-    const before = known.get(place) ?? null
+    const key = `${String(direction)} ${holding.id}`
+    const before = known.get(key) ?? null
     if (item.anchor_price === null) {
       if (before) account.remove('price_anchors', before.id)
-      known.delete(place)
+      known.delete(key)
       continue
     }
     if (!before && item.anchor_price === undefined) continue
     const notify_enabled = body[direction === 'buy' ? 'buy_notify_enabled' : 'sell_notify_enabled']
     const change = readAnchor({ ...item, notify_enabled })
-    known.set(place, setAnchor(account, holding, direction, change, before))
+    known.set(key, setAnchor(account, holding, direction, change, before))
   }
 }
 

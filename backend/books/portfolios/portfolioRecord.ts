@@ -31,14 +31,14 @@ export const holdingsOf = (book: Book, portfolioId: string) =>
 
 /** All holdings in the user's order, by portfolio; new ones come last. */
 export function arrangedHoldings(account: Account): Holding[] {
-  const portfolios = new Map(listPortfolios(account).map(({ id }, place) => [id, place]))
-  const place = ({ sort_order }: Holding) => sort_order ?? Infinity
+  const portfolios = new Map(listPortfolios(account).map(({ id }, index) => [id, index]))
+  const positionOf = ({ sort_order }: Holding) => sort_order ?? Infinity
   return account.book
     .holdings()
     .sort(
       (one, other) =>
         (portfolios.get(one.portfolio_id) ?? 0) - (portfolios.get(other.portfolio_id) ?? 0) ||
-        place(one) - place(other) ||
+        positionOf(one) - positionOf(other) ||
         0,
     )
 }

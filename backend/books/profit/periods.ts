@@ -65,8 +65,8 @@ function yearInParts(account: Account, year: number, monthsOfPart: number, portf
   const partOf = ({ date }: ProfitDay) => Math.ceil(Number(date.slice(5, 7)) / monthsOfPart)
   const { pnl, display_pnl, return_rate } = addUp(days)
   return {
-    parts: Array.from({ length: 12 / monthsOfPart }, (_, place) =>
-      addUp(days.filter((day) => partOf(day) === place + 1)),
+    parts: Array.from({ length: 12 / monthsOfPart }, (_, index) =>
+      addUp(days.filter((day) => partOf(day) === index + 1)),
     ),
     totals: {
       year,
@@ -80,12 +80,12 @@ function yearInParts(account: Account, year: number, monthsOfPart: number, portf
 
 export function profitMonths(account: Account, year: number, portfolioId?: string): ProfitMonths {
   const { parts, totals } = yearInParts(account, year, 1, portfolioId)
-  return { ...totals, months: parts.map((part, place) => ({ month: place + 1, ...part })) }
+  return { ...totals, months: parts.map((part, index) => ({ month: index + 1, ...part })) }
 }
 
 export function profitQuarters(account: Account, year: number, portfolioId?: string): ProfitQuarters {
   const { parts, totals } = yearInParts(account, year, 3, portfolioId)
-  return { ...totals, quarters: parts.map((part, place) => ({ quarter: place + 1, ...part })) }
+  return { ...totals, quarters: parts.map((part, index) => ({ quarter: index + 1, ...part })) }
 }
 
 export function profitYears(account: Account, portfolioId?: string): ProfitYears {

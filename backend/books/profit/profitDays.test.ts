@@ -77,8 +77,8 @@ test.each(['CNY', 'USD'])(
         display_total_pnl: day.display_pnl,
         total_return_rate: day.return_rate,
       })
-      const rates = portfolios.flatMap(({ id }, place) => {
-        const own = ofPortfolios[place]!.days.find(({ date }) => date === day.date)
+      const rates = portfolios.flatMap(({ id }, index) => {
+        const own = ofPortfolios[index]!.days.find(({ date }) => date === day.date)
         return own ? [[id, own.return_rate]] : []
       })
       const { profit_top, loss_top } = page.portfolio_breakdown
@@ -157,11 +157,11 @@ test.each(['holding', 'cumulative'] as const)(
     const { data } = profitTrend(own, { range: '1m', metric }).series[0]!
     const values = data.map(Number)
     const brought = profitMonth(own, { year: 2026, month: 3 }).days.map(({ pnl }) => pnl!)
-    expect(values.slice(1).map((value, place) => sum([value, -values[place]!]))).toEqual(brought)
+    expect(values.slice(1).map((value, index) => sum([value, -values[index]!]))).toEqual(brought)
     // The value also exists in another display currency.
     own.put('settings', 'display_main_currency', { key: 'display_main_currency', value: 'USD' })
     const [inDollars] = profitTrend(own, { range: '1m', metric }).display_series
-    const rates = inDollars!.data.map((shown, place) => Math.round(values[place]! / Number(shown)))
+    const rates = inDollars!.data.map((shown, index) => Math.round(values[index]! / Number(shown)))
     expect(new Set(rates)).toEqual(new Set([7]))
   },
 )

@@ -47,14 +47,14 @@ export function profitDays(account: Account, params: DaysParams): ProfitDay[] {
     const shown = amountsIn(currency, days.daily, days, holding)
     const value = amountsIn(currency, days.value, days, holding)
     const opening = amountsIn(currency, days.dailyOpening, days, holding)
-    for (let place = days.from(evening + 1); place < days.length; place++) {
-      const day = days.days[place]! - evening
+    for (let index = days.from(evening + 1); index < days.length; index++) {
+      const day = days.days[index]! - evening
       if (day >= isKnown.length) break
-      bought[day]! += opening[place]! - (value[place - 1] ?? 0)
-      if (Number.isNaN(cny[place])) continue
+      bought[day]! += opening[index]! - (value[index - 1] ?? 0)
+      if (Number.isNaN(cny[index])) continue
       isKnown[day] = 1
-      pnl[day]! += cny[place]!
-      displayPnl[day]! += shown[place]!
+      pnl[day]! += cny[index]!
+      displayPnl[day]! += shown[index]!
     }
     addLasting(worth, evening, days, value)
   }
@@ -82,8 +82,8 @@ export function trendDays(account: Account, metric: ProfitMetric, params: DaysPa
   const cny = places()
   const display = currency === 'CNY' ? cny : places()
   for (const { holding, days } of parts) {
-    for (let place = days.from(evening + 1); place < days.length; place++) {
-      hasPrice[days.days[place]! - evening] = 1
+    for (let index = days.from(evening + 1); index < days.length; index++) {
+      hasPrice[days.days[index]! - evening] = 1
     }
     const profit = metric === 'holding' ? days.position : days.cumulative
     const shown = (amounts: Amounts) => amountsIn(currency, amounts, days, holding)
@@ -121,14 +121,14 @@ function find(account: Account, { portfolioId, from, to }: DaysParams) {
 
 /** Adds the daily changes of a figure. Without a price, it stays unchanged. */
 function addLasting(changes: Float64Array, evening: number, days: HoldingDays, figure: Float64Array) {
-  let place = days.from(evening + 1)
-  let before = figure[place - 1] ?? 0
+  let index = days.from(evening + 1)
+  let before = figure[index - 1] ?? 0
   changes[0]! += before
-  for (; place < days.length; place++) {
-    const day = days.days[place]! - evening
+  for (; index < days.length; index++) {
+    const day = days.days[index]! - evening
     if (day >= changes.length) return
-    changes[day]! += figure[place]! - before
-    before = figure[place]!
+    changes[day]! += figure[index]! - before
+    before = figure[index]!
   }
 }
 
@@ -146,14 +146,14 @@ function addProfit(
 ) {
   const last = days.length - 1
   let later: number | undefined
-  for (let place = last; place >= 0; place--) {
-    if (!Number.isNaN(profit[place])) later = profit[place]!
-    else if (quantity[place]! <= 0) later = undefined
-    else if (later !== undefined) later -= daily[place + 1] || 0
+  for (let index = last; index >= 0; index--) {
+    if (!Number.isNaN(profit[index])) later = profit[index]!
+    else if (quantity[index]! <= 0) later = undefined
+    else if (later !== undefined) later -= daily[index + 1] || 0
     // It applies until the next day with a price.
-    const day = Math.max(0, days[place]! - evening)
+    const day = Math.max(0, days[index]! - evening)
     changes[day]! += later ?? 0
-    if (place < last) changes[days[place + 1]! - evening]! -= later ?? 0
+    if (index < last) changes[days[index + 1]! - evening]! -= later ?? 0
     if (!day) return
   }
 }
@@ -175,8 +175,8 @@ function amountsIn(
   if (currency === holding.original_currency) return amounts.own
   let known = converted.get(amounts)
   if (known?.currency !== currency) {
-    const shown = amounts.cny.map((cny, place) =>
-      Number.isNaN(cny) ? NaN : fromCny(cny, currency, toDate(days[place]!)),
+    const shown = amounts.cny.map((cny, index) =>
+      Number.isNaN(cny) ? NaN : fromCny(cny, currency, toDate(days[index]!)),
     )
     converted.set(amounts, (known = { currency, shown }))
   }

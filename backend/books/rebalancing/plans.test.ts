@@ -105,7 +105,7 @@ test('compares a category as a whole, including subcategories without a target',
 })
 
 test('a category keeps its target while no subcategory has one, however its assets are classified', () => {
-  const values = Array.from({ length: 30 }, (_, place) => ({ id: `v${place}`, value: `标签${place}` }))
+  const values = Array.from({ length: 30 }, (_, index) => ({ id: `v${index}`, value: `标签${index}` }))
   account.put('tag_types', 'use', { id: 'use', name: '用途', values })
   const byUse: PlanLevel = { source: 'user', field: null, tag_type_id: 'use', name: '用途' }
   const shares = keep('沪股', 6000, { custom_asset_category: '股票类', custom_invest_market: 'A股' })

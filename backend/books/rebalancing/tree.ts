@@ -60,7 +60,7 @@ export function planTree(
     if (!dimension) return []
     const inAll = count * (dimension.values.length || 1)
     const groups = groupBy(parts, (one) => keyIn(dimension, one))
-    return [...dimension.values, unsorted].flatMap((value, place) => {
+    return [...dimension.values, unsorted].flatMap((value, index) => {
       const path = above + value.key
       const own = groups.get(value.key) ?? []
       const wantedHere = wanted.filter((target) => `${target}.`.startsWith(`${path}.`))
@@ -75,7 +75,7 @@ export function planTree(
       return {
         name: value.name,
         path,
-        sort_order: place,
+        sort_order: index,
         ratio,
         children,
         value: total.cny,

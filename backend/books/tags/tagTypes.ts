@@ -42,11 +42,11 @@ export const systemTypes: TagType[] = known.map(({ id, name, color, values }, or
   usage: 'analysis',
   is_system: true,
   is_enabled: true,
-  values: values.map((value, place): TagValue => ({
+  values: values.map((value, index): TagValue => ({
     id: systemValueId(id, value),
     value,
     color: null,
-    order: place,
+    order: index,
   })),
 }))
 

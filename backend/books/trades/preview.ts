@@ -11,8 +11,8 @@ import { linkedHalf, movesMoney, refuseOversold, type Funding } from './recordin
 
 /** Inserts the entry by its date, after those of the same day. */
 function withEntry(entries: Entry[], entry: Entry): Entry[] {
-  const place = entries.findIndex(({ date }) => date > entry.date)
-  return place < 0 ? [...entries, entry] : entries.toSpliced(place, 0, entry)
+  const index = entries.findIndex(({ date }) => date > entry.date)
+  return index < 0 ? [...entries, entry] : entries.toSpliced(index, 0, entry)
 }
 
 export function previewEntry(account: Account, entry: Entry, funding: Funding): TransactionPreviewResult {

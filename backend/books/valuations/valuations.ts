@@ -25,7 +25,7 @@ function changeSince(before: StoredValue | undefined, { value }: StoredValue) {
 }
 
 const recordsOf = ({ values }: StoredValuation): ValuationRecord[] =>
-  values.map((value, place) => ({ ...value, ...changeSince(values[place - 1], value) })).reverse()
+  values.map((value, index) => ({ ...value, ...changeSince(values[index - 1], value) })).reverse()
 
 function valuationRecord(valuation: StoredValuation): ValuationAsset {
   const { id, name, currency, counts_in_total, remark } = valuation

@@ -36,7 +36,7 @@ export function usePortfolioDisplay(portfolioId: () => string) {
   function save<Key extends keyof Display>(
     key: Key,
     value: Display[Key],
-    refused?: string,
+    errorText?: string,
     tell?: () => void,
   ) {
     const id = portfolioId()
@@ -44,7 +44,7 @@ export function usePortfolioDisplay(portfolioId: () => string) {
     return choose({
       name: nameOf(key),
       value,
-      refused,
+      errorText,
       send: (context) => call(updatePortfolioDisplay, { id, body: change }, context),
       onSuccess() {
         if (id === portfolioId()) stored.change((known) => ({ ...known, ...change }))

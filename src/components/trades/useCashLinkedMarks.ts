@@ -7,8 +7,8 @@ import { call, type CallOptions } from '@/utils/call'
 const mostAtOnce = 100
 
 async function fetchLinked({ ids }: { ids: string[] }, display: CallOptions): Promise<string[]> {
-  const chunks = Array.from({ length: Math.ceil(ids.length / mostAtOnce) }, (_, place) =>
-    ids.slice(place * mostAtOnce, (place + 1) * mostAtOnce),
+  const chunks = Array.from({ length: Math.ceil(ids.length / mostAtOnce) }, (_, index) =>
+    ids.slice(index * mostAtOnce, (index + 1) * mostAtOnce),
   )
   const found = await Promise.all(
     chunks.map((chunk) => call(getCashEntries, { ids: chunk.join(',') }, display)),

@@ -62,8 +62,10 @@ function sortHoldings(holdings: Asset[], sort: AssetSort): Asset[] {
   if (sort === 'amount_asc') return holdings.sort((a, b) => amountOf(a) - amountOf(b))
   if (sort === 'name_asc') return holdings.sort((a, b) => assetCollator.compare(a.name ?? '', b.name ?? ''))
   const created = new Map(holdings.map((holding) => [holding, creationTime(holding)]))
-  const place = (holding: Asset) => holding.sort_order ?? 999_999
-  return holdings.sort((a, b) => place(a) - place(b) || (created.get(a) ?? 0) - (created.get(b) ?? 0))
+  const positionOf = (holding: Asset) => holding.sort_order ?? 999_999
+  return holdings.sort(
+    (a, b) => positionOf(a) - positionOf(b) || (created.get(a) ?? 0) - (created.get(b) ?? 0),
+  )
 }
 
 function creationTime(holding: Asset): number {

@@ -196,11 +196,11 @@ export function batchRows(
   { items }: RecurringHistory,
   { direction, batchId, firstKey }: { direction: 'buy' | 'sell'; batchId: string; firstKey: number },
 ): BackfillRow[] {
-  return items.map(({ tx_date: date, amount, price, quantity, fee }, place) => {
+  return items.map(({ tx_date: date, amount, price, quantity, fee }, index) => {
     const isAmountOnly = !price || !quantity
     const isByAmount = isAmountOnly || direction === 'buy'
     return {
-      key: firstKey + place,
+      key: firstKey + index,
       date,
       direction,
       dividend: '',

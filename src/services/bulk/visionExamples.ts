@@ -67,13 +67,13 @@ function readExamples(value: unknown): VisionExample[] {
   const found: unknown = Array.isArray(value) ? value : (value as { items?: unknown } | null)?.items
   if (!Array.isArray(found)) return []
   const textOf = (part: unknown) => (typeof part === 'string' ? part.trim() : '')
-  return found.flatMap((entry: Partial<VisionExample> | null, place): VisionExample[] => {
+  return found.flatMap((entry: Partial<VisionExample> | null, index): VisionExample[] => {
     const image = textOf(entry?.image)
     const title = textOf(entry?.title)
     const level = entry?.level ?? ''
     if (!image || !title || !Object.hasOwn(visionExampleLevels, level)) return []
     const address = /^https?:\/\//i.test(image) ? image : `${folder}/${image.replace(/^\/+/, '')}`
-    const id = textOf(entry?.id) || `ex-${place}`
+    const id = textOf(entry?.id) || `ex-${index}`
     return [{ id, level, title, caption: textOf(entry?.caption), image: address }]
   })
 }

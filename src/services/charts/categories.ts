@@ -14,9 +14,9 @@ const newCategoryColors = ['#0052D9', '#E34D59', '#2BA471', '#FF7D00', '#EBB105'
 const defaultColor = '#0052D9'
 
 export function categoryRows(values: TagValue[]): CategoryRow[] {
-  const places = new Map(values.map(({ id, order }, place) => [id, order ?? place]))
+  const positions = new Map(values.map(({ id, order }, index) => [id, order ?? index]))
   return values
-    .toSorted((one, other) => places.get(one.id)! - places.get(other.id)!)
+    .toSorted((one, other) => positions.get(one.id)! - positions.get(other.id)!)
     .map(({ id, value, color }) => ({ key: id, id, value, color: color || defaultColor }))
 }
 
@@ -42,8 +42,8 @@ export function categoryProblem(rows: CategoryRow[]): string | undefined {
 
 /** The number of categories whose name, colour or position has changed. */
 export function countChanges(rows: CategoryRow[], before: CategoryRow[]): number {
-  const changed = rows.filter((row, place) => {
-    const former = before[place]
+  const changed = rows.filter((row, index) => {
+    const former = before[index]
     return former?.id !== row.id || former?.value !== row.value || former.color !== row.color
   })
   return changed.length + Math.abs(rows.length - before.length)

@@ -12,7 +12,7 @@ export const isMonthlyBars = ({
 export function fromFirstValue(data: ChartData): ChartData {
   const { xAxis, series } = data
   if (!xAxis || !series?.length) return data
-  const first = xAxis.findIndex((_, place) => series.some((line) => line.data[place]))
+  const first = xAxis.findIndex((_, index) => series.some((line) => line.data[index]))
   if (first <= 1) return data
   const start = first - 1
   return {

@@ -30,7 +30,7 @@ const line = { chart_type: 'line', label: '' } as const
 
 const layered = (kind: typeof sunburst | typeof tree, ...levels: string[]): ChartForm =>
   levels.reduce(
-    (form, id, place) => (id ? chooseLevel(form, place, level(id)) : form),
+    (form, id, index) => (id ? chooseLevel(form, index, level(id)) : form),
     chooseKind(chooseTarget(emptyForm, 'asset'), 'composition', kind),
   )
 

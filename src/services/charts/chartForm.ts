@@ -66,8 +66,8 @@ export function readChart(chart: ChartDefinition): ChartForm {
     selected_tag_value_ids: chart.selected_tag_value_ids ?? [],
     advanced_config: needsStyle ? { ...config, style: 'hollow' } : (config ?? null),
     scope: readScope(chart.scope),
-    levels: noLevels.map((none, place) => {
-      const { tag_type_id, name = '' } = hierarchy[place] ?? none
+    levels: noLevels.map((none, index) => {
+      const { tag_type_id, name = '' } = hierarchy[index] ?? none
       return { tag_type_id, name }
     }),
   }
@@ -111,9 +111,9 @@ export const chooseTarget = (form: ChartForm, target_type: 'asset' | 'portfolio'
 export const chooseGrouping = (form: ChartForm, tag_type_id: string): ChartForm =>
   tag_type_id === form.tag_type_id ? form : { ...form, tag_type_id, selected_tag_value_ids: [] }
 
-export const chooseLevel = (form: ChartForm, place: number, level: Level): ChartForm => ({
+export const chooseLevel = (form: ChartForm, index: number, level: Level): ChartForm => ({
   ...form,
-  levels: form.levels.toSpliced(place, 1, level),
+  levels: form.levels.toSpliced(index, 1, level),
 })
 
 /** Undefined if the maximum number of lines is selected. */
@@ -133,7 +133,7 @@ export function isGrouped(form: ChartForm): boolean {
   if (!chart_type || !target_type) return false
   if (levelsOf(chart_type)) {
     return shownLevels(form).every(
-      ({ tag_type_id: id }, place) => id || isLevelOptional(chart_type, place + 1),
+      ({ tag_type_id: id }, index) => id || isLevelOptional(chart_type, index + 1),
     )
   }
   return Boolean(tag_type_id) && (scenario !== 'trend' || lines.length > 0)
@@ -149,7 +149,7 @@ export function toDraft(form: ChartForm, name: string): ChartDraft | undefined {
   if (!levelsOf(chart_type)) return draft
   const hierarchy = shownLevels(form)
     .filter(({ tag_type_id }) => tag_type_id)
-    .map((level, place) => ({ level: place + 1, ...level }))
+    .map((level, index) => ({ level: index + 1, ...level }))
   return {
     ...draft,
     tag_type_id: hierarchy[0]?.tag_type_id ?? '',

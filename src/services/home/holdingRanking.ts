@@ -14,13 +14,13 @@ interface Masks {
 
 /** All holdings for the ranking, the largest first. */
 export function holdingRanking(stats: HomeStats, withCustom: boolean, masks: Masks): RankLine[] {
-  return (stats.allRankAssets ?? []).flatMap((asset, place) => {
+  return (stats.allRankAssets ?? []).flatMap((asset, index) => {
     const isCustom = isCustomAsset(asset)
     if (isCustom && !withCustom) return []
     const code = !isCustom && asset.code ? masks.maskCode(asset.code) : ''
     const portfolios = [asset.portfolioNames ?? []].flat().map(masks.maskName).join(', ')
     return {
-      id: asset.id || asset._id || `rank-${place}-${asset.name}`,
+      id: asset.id || asset._id || `rank-${index}-${asset.name}`,
       name: masks.maskName(getAssetAliasOrName(asset)),
       tag: getMarketBadgeLabel({ ...asset, is_custom: isCustom }),
       notes: [[code, portfolios].filter(Boolean).join(' · ')],

@@ -112,7 +112,7 @@ test("a chart begins one point before its first value, and isn't cut without any
 })
 
 test('keeps the order of articles, and ignores invalid data', () => {
-  const list = [2, undefined, 1].map((sort, place) => ({ path: `/${place}`, title: 'a', sort }))
+  const list = [2, undefined, 1].map((sort, index) => ({ path: `/${index}`, title: 'a', sort }))
   expect(readArticles({ articles: list })?.map(({ path }) => path)).toEqual(['/1', '/2', '/0'])
   expect(readArticles('<html>')).toBeUndefined()
   expect(readArticles({ articles: [null, { title: 'a' }] })).toEqual([])

@@ -85,8 +85,8 @@ export const currentHomeLayoutVersion = 3
 /** Sorts the cards by a stored order. Missing ones are inserted at their default position. */
 export function sortHomeModules(order: string[]): HomeModule[] {
   const rank = (module: HomeModule) => {
-    const place = order.indexOf(module.key)
-    return place < 0 ? module.defaultOrder + 0.5 : place
+    const index = order.indexOf(module.key)
+    return index < 0 ? module.defaultOrder + 0.5 : index
   }
   return [...homeModules].sort((a, b) => rank(a) - rank(b))
 }
@@ -100,8 +100,8 @@ export function isHomeModuleVisible(module: HomeModule, visibility: Record<strin
 export function insertMissingHomeModules(order: string[]): string[] {
   if (order.length === 0) return [...defaultHomeModuleOrder]
   const complete = [...order]
-  defaultHomeModuleOrder.forEach((module, place) => {
-    if (!complete.includes(module)) complete.splice(Math.min(place, complete.length), 0, module)
+  defaultHomeModuleOrder.forEach((module, index) => {
+    if (!complete.includes(module)) complete.splice(Math.min(index, complete.length), 0, module)
   })
   return complete.filter((module) => defaultHomeModuleOrder.includes(module))
 }
@@ -165,8 +165,8 @@ export function migrateLegacyAnalysisModule(
 ): { order: string[]; visibility: Record<string, boolean>; migrated: boolean } {
   const newOrder: string[] = Array.isArray(order) ? [...order] : [...defaultHomeModuleOrder]
   const newVisibility = { ...defaultHomeModuleVisibility, ...asRecord(visibility) } as Record<string, boolean>
-  const place = newOrder.indexOf(legacyAnalysis)
-  if (place < 0) return { order: newOrder, visibility: newVisibility, migrated: false }
+  const index = newOrder.indexOf(legacyAnalysis)
+  if (index < 0) return { order: newOrder, visibility: newVisibility, migrated: false }
 
   const subVisibility = asRecord(legacySubVisibility)
   for (const module of analysisModules) {
@@ -177,7 +177,7 @@ export function migrateLegacyAnalysisModule(
   const replacement = hasSubOrder
     ? legacySubOrder.filter((module: string) => analysisModules.includes(module))
     : analysisModules
-  newOrder.splice(place, 1, ...replacement)
+  newOrder.splice(index, 1, ...replacement)
   return { order: newOrder, visibility: newVisibility, migrated: true }
 }
 

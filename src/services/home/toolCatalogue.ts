@@ -156,11 +156,11 @@ export function orderVisibleTools(
   tools: FeatureTool[] = featureCatalogue,
 ): FeatureTool[] {
   const order = Array.isArray(config?.order) ? config.order : []
-  const place = (tool: FeatureTool) => {
+  const positionOf = (tool: FeatureTool) => {
     const listed = order.indexOf(tool.key)
     return listed >= 0 ? listed : order.length + tools.indexOf(tool)
   }
-  return tools.filter((tool) => tool.defaultVisible !== false).sort((a, b) => place(a) - place(b))
+  return tools.filter((tool) => tool.defaultVisible !== false).sort((a, b) => positionOf(a) - positionOf(b))
 }
 
 const fewestPerRow = 5

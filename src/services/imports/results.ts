@@ -52,8 +52,8 @@ export function pruneImportResults(user: User): void {
     .map((key) => ({ key, at: (readItem(key) as ImportResult | undefined)?.created_at ?? 0 }))
     .filter(({ at }) => at)
     .sort((one, other) => other.at - one.at)
-  known.forEach(({ key, at }, place) => {
-    if (place >= mostKept || Date.now() - at > keptFor) removeItem(key)
+  known.forEach(({ key, at }, index) => {
+    if (index >= mostKept || Date.now() - at > keptFor) removeItem(key)
   })
 }
 

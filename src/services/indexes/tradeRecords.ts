@@ -9,8 +9,8 @@ export function tradeFilters(assets: IndexMember[]): { value: string; label: str
     { value: 'all', label: '全部资产' },
     ...traded.map((asset) => {
       const label = labelOf(asset)
-      const place = isShared(label) && asset.portfolio_name
-      return { value: asset.asset_id, label: place ? `${label} · ${place}` : label }
+      const portfolioName = isShared(label) && asset.portfolio_name
+      return { value: asset.asset_id, label: portfolioName ? `${label} · ${portfolioName}` : label }
     }),
   ]
 }

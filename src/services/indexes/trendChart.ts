@@ -14,7 +14,7 @@ import { levelText } from './figures'
 
 /** The colours mean purchase or sale, not gain or loss, so they don't depend on the user's settings. */
 function tradeMarks({ quotes = [], timeline = [] }: Pick<IndexAnalysis, 'quotes' | 'timeline'>) {
-  const places = new Map(quotes.map(({ date }, place) => [date, place]))
+  const places = new Map(quotes.map(({ date }, index) => [date, index]))
   return timeline.flatMap(({ date, point_date, point, direction }) => {
     const place = places.get(point_date ?? date)
     const height = readFigure(point)

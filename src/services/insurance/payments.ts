@@ -90,7 +90,7 @@ export const sumOfRows = (rows: PastPremium[]): number =>
 
 /** The first date that occurs twice. */
 export const repeatedDate = (rows: PastPremium[]): string | undefined =>
-  rows.find(({ flow_date }, place) => rows.findIndex((row) => row.flow_date === flow_date) < place)?.flow_date
+  rows.find(({ flow_date }, index) => rows.findIndex((row) => row.flow_date === flow_date) < index)?.flow_date
 
 export const isPremium = ({ direction, flow_type }: Pick<NewCashFlow, 'direction' | 'flow_type'>) =>
   direction === 'out' && flow_type === 'premium'

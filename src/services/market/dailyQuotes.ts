@@ -27,8 +27,8 @@ export const quoteSortModes = [
 export type QuoteSortMode = (typeof quoteSortModes)[number]['value']
 
 export function nextQuoteSortMode(mode: QuoteSortMode): QuoteSortMode {
-  const place = quoteSortModes.findIndex(({ value }) => value === mode)
-  return quoteSortModes[(place + 1) % quoteSortModes.length]!.value
+  const index = quoteSortModes.findIndex(({ value }) => value === mode)
+  return quoteSortModes[(index + 1) % quoteSortModes.length]!.value
 }
 
 function sortBy<Item extends { amount?: number }>(

@@ -64,7 +64,7 @@ test('shows three views of the same rows', () => {
 })
 
 test('summarises all rows', () => {
-  const holdings = [...Array.from({ length: 9 }, (_, place) => row(String(place))), row('none', none)]
+  const holdings = [...Array.from({ length: 9 }, (_, index) => row(String(index))), row('none', none)]
   const covered = (covered_amount: number) => coverageText(holdings, { covered_amount, total_amount: 1000 })
   expect([covered(999.5), covered(500)]).toEqual([
     '10 只中 9 只有数 · 金额占 99.9%',

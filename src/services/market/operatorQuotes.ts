@@ -38,11 +38,11 @@ export function getQuoteCategory({
   market = '',
   is_exchange_traded: isTraded,
 }: Partial<DailyQuoteHolding>): { key: string; title: string } {
-  const place = isTraded ? '场内' : '场外'
+  const venue = isTraded ? '场内' : '场外'
   const isOfMarket = type !== 'fund' && marketNames[market] !== undefined
   return {
     key: `${type}_${isOfMarket ? market : isTraded ? 'ex' : 'otc'}`,
-    title: `${typeNames[type] ?? '其他'} · ${isOfMarket ? marketNames[market] : place}`,
+    title: `${typeNames[type] ?? '其他'} · ${isOfMarket ? marketNames[market] : venue}`,
   }
 }
 

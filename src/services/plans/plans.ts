@@ -24,10 +24,10 @@ const statusLabels: Record<string, string> = {
 export const planStatusLabel = ({ status }: Pick<RecurringPlan, 'status'>) => statusLabels[status] ?? status
 
 /** The days that users can choose. They exist in every week and month. */
-export const tradingWeekdays = weekdays.slice(0, 5).map((label, place) => ({ value: place + 1, label }))
-export const monthDays = Array.from({ length: 28 }, (_, place) => ({
-  value: place + 1,
-  label: `${place + 1}号`,
+export const tradingWeekdays = weekdays.slice(0, 5).map((label, index) => ({ value: index + 1, label }))
+export const monthDays = Array.from({ length: 28 }, (_, index) => ({
+  value: index + 1,
+  label: `${index + 1}号`,
 }))
 
 /** The data for converting an amount in the holding's currency. */

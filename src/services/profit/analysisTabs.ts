@@ -23,9 +23,9 @@ export const readTabOrder = (order: unknown): string[] | undefined =>
 
 /** The views in the user's order, followed by the others. If a key occurs twice, the last position counts. */
 export function arrangeTabs(order: readonly string[] = []): AnalysisTab[] {
-  const place = (tab: AnalysisTab) => {
+  const positionOf = (tab: AnalysisTab) => {
     const own = order.lastIndexOf(tab.value)
     return own < 0 ? 1000 + analysisTabs.indexOf(tab) : own
   }
-  return [...analysisTabs].sort((one, other) => place(one) - place(other))
+  return [...analysisTabs].sort((one, other) => positionOf(one) - positionOf(other))
 }

@@ -20,15 +20,15 @@ export function profitTrendChart(trend: ProfitTrend, { isDark, mask }: ChartLook
   const { lines, symbol } = linesOf(trend)
   const dates = normalizeDateKeys(trend.categories)
   const values = lines[0]?.data ?? []
-  const known = values.flatMap((value, place) =>
-    typeof value === 'number' ? [{ value, date: dates[place] ?? '' }] : [],
+  const known = values.flatMap((value, index) =>
+    typeof value === 'number' ? [{ value, date: dates[index] ?? '' }] : [],
   )
   const options: ChartOptions = {
     color: ['#1A6DFF'],
     grid: { left: '2%', right: '1%', bottom: '8%', top: '12%', containLabel: true },
     yAxis: { scale: true },
-    tooltip: readingTooltip(dates, (place) => {
-      const value = values[place]
+    tooltip: readingTooltip(dates, (index) => {
+      const value = values[index]
       if (value === null || value === undefined) return ['暂无数据']
       return [mask((value < 0 ? '-' : '+') + symbol + formatAmount(Math.abs(value)))]
     }),

@@ -76,8 +76,8 @@ test('each ranking begins with its largest or smallest figure, for gains and los
   const rows = (...figures: number[]) =>
     figures.map((pnl) => ({ id: `${pnl}`, name: '', pnl, display_pnl: -pnl }))
   const lists = { profit_top: rows(500, 300, 100), loss_top: rows(-100, -50, -10) }
-  const arranged = (kind: 'holding' | 'cumulative', place: number) => {
-    const { profit_top, loss_top } = arrangeRanking(lists, rankOrders[kind][place]!, kind)
+  const arranged = (kind: 'holding' | 'cumulative', index: number) => {
+    const { profit_top, loss_top } = arrangeRanking(lists, rankOrders[kind][index]!, kind)
     return [...profit_top, ...loss_top].map(({ pnl }) => pnl)
   }
   expect(arranged('holding', 0)).toEqual([500, 300, 100, -100, -50, -10])
@@ -120,9 +120,9 @@ test('an asset needs data if it is held without a cost, or has no cumulative pro
     [null, 'estimated', 10],
     ['estimated', 'estimated', 10],
   ] as const
-  const items = statuses.map(([cost_price_status, cumulative_pnl_status, amount], place) => ({
+  const items = statuses.map(([cost_price_status, cumulative_pnl_status, amount], index) => ({
     ...item,
-    id: `${place}`,
+    id: `${index}`,
     cost_price_status,
     cumulative_pnl_status,
     amount,

@@ -34,7 +34,7 @@ export const rebalanceCreateState = {
 
 export function uniquePlanName(base: string, names: string[]): string {
   const baseName = base.trim() || '我的方案'
-  const numbered = Array.from({ length: 98 }, (_, place) => `${baseName} ${place + 2}`)
+  const numbered = Array.from({ length: 98 }, (_, index) => `${baseName} ${index + 2}`)
   return [baseName, ...numbered].find((name) => !names.includes(name)) ?? baseName
 }
 

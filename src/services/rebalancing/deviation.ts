@@ -113,7 +113,7 @@ export function sortPlan(tree: PlanNode[], order: PlanOrder): PlanNode[] {
   }
   const keyOf = (node: PlanNode) => [Number(isUncategorizedName(node.name)), ...keys[order](node)]
   const compare = (one: number[], other: number[]) =>
-    one.map((key, place) => key - (other[place] ?? 0)).find((difference) => difference !== 0) ?? 0
+    one.map((key, index) => key - (other[index] ?? 0)).find((difference) => difference !== 0) ?? 0
   return tree
     .map((node) => ({ ...node, children: sortPlan(node.children ?? [], order) }))
     .sort((one, other) => compare(keyOf(one), keyOf(other)))

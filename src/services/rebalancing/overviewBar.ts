@@ -97,9 +97,9 @@ export function overviewLevel(level: PlanNode[]): OverviewLevel {
   const scale = Math.max(held, targetTotal)
   if (scale <= 0) return { targets: [], actual: [] }
   const blocks = (shareOf: (node: PlanNode) => number | null | undefined) =>
-    nodes.flatMap((node, place): NodeBlock[] => {
+    nodes.flatMap((node, index): NodeBlock[] => {
       const share = shareOf(node) ?? 0
-      return share > 0 ? [{ ...block(nameOf(node), share, scale), node, colorIndex: colors[place]! }] : []
+      return share > 0 ? [{ ...block(nameOf(node), share, scale), node, colorIndex: colors[index]! }] : []
     })
   const remaining = held - targetTotal
   const hasRemaining = remaining >= 0.1 && nodes.some((node) => !hasTarget(node))
@@ -121,7 +121,7 @@ export function followNames(tree: PlanNode[], names: string[]): PlanNode[] {
 export function fitBreadcrumb(names: string[]): string {
   const parts = names.filter(Boolean)
   const last = (count: number) => parts.slice(-count)
-  const shorter = Array.from({ length: parts.length }, (_, place) => parts.length - 1 - place)
+  const shorter = Array.from({ length: parts.length }, (_, index) => parts.length - 1 - index)
   const candidates = [
     parts,
     ...shorter

@@ -44,8 +44,8 @@ export function readFeeItemPrefs(setting: unknown, scene: string): FeeItemPrefs 
 }
 
 export function sortByKeyOrder<T extends { key: string }>(items: T[], order: string[]): T[] {
-  const place = (item: T) => (order.includes(item.key) ? order.indexOf(item.key) : order.length)
-  return items.toSorted((a, b) => place(a) - place(b))
+  const index = (item: T) => (order.includes(item.key) ? order.indexOf(item.key) : order.length)
+  return items.toSorted((a, b) => index(a) - index(b))
 }
 
 export function isFeeItemVisible(item: FeeItem, prefs: FeeItemPrefs): boolean {

@@ -39,8 +39,8 @@ export function useScreenshots() {
     }
   }
 
-  function upload(place: number) {
-    const picture = pictures.value[place]!
+  function upload(index: number) {
+    const picture = pictures.value[index]!
     picture.state = 'uploading'
     const flight = uploadFeedbackImage(picture.path).then(
       ({ key }) => Object.assign(picture, { key, state: undefined }),
@@ -60,7 +60,7 @@ export function useScreenshots() {
     hasRoom,
     add,
     retry: upload,
-    remove: (place: number) => void pictures.value.splice(place, 1),
+    remove: (index: number) => void pictures.value.splice(index, 1),
     /** Waits for all uploads and returns their keys. If one has failed, shows an error and returns undefined. */
     async settled(): Promise<string[] | undefined> {
       await uploaded()

@@ -21,7 +21,7 @@ export function useIndexViews(keep: (code: string, change: IndexPreference) => v
       void choose({
         name: `index ${code}`,
         value: change,
-        refused: '操作失败，请重试',
+        errorText: '操作失败，请重试',
         send: (context) => call(updateIndexPreference, { code, body: change }, context),
         onSuccess() {
           keep(code, change)

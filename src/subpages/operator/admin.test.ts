@@ -93,7 +93,7 @@ test('shows all other feedback after some of a long list was handled', async () 
   }
   await press('加载更多')
   await settle()
-  expect(rows().slice(0, 24)).toEqual(Array.from({ length: 24 }, (_, place) => `第${24 - place}条`))
+  expect(rows().slice(0, 24)).toEqual(Array.from({ length: 24 }, (_, index) => `第${24 - index}条`))
 })
 
 test('a remark can be removed, and a refused reply remains in the form', async () => {

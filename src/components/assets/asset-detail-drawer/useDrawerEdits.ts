@@ -105,7 +105,7 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
       change,
       send: putAsset({ [`custom_${attribute}`]: '' }),
       done: '已恢复系统默认',
-      refused: '操作失败',
+      errorText: '操作失败',
       onSuccess: () => analytics.track('asset_attr_override_reset', { attr_type: attribute }),
     })
   }

@@ -11,7 +11,7 @@ interface Choice {
   done: string
   icon?: 'success' | 'none'
   /** The toast if the backend refuses without a reason. */
-  refused?: string
+  errorText?: string
   /** Also runs if the drawer was closed meanwhile. */
   onSuccess?(): void
 }
@@ -48,10 +48,10 @@ export function useShownHolding() {
   }
 
   async function send(choice: Choice & { id: string }): Promise<boolean> {
-    const { id, change, done, icon = 'success', refused = '更新失败' } = choice
+    const { id, change, done, icon = 'success', errorText = '更新失败' } = choice
     const written = await mutate({
       name: '这项修改',
-      errorText: refused,
+      errorText,
       send: (context) => choice.send(id, context),
       onSuccess() {
         if (query.data.value?.id === id) query.change((stored) => ({ ...stored, ...change }))

@@ -148,9 +148,9 @@ export function useTouchTooltip(settings: Settings) {
     if (!isSameItem(item, lastItem)) drawn.dispatchAction({ type: 'downplay' })
     lastItem = item
     // A link has no centre: show its tooltip at the finger.
-    const place = item.dataType === 'edge' ? { x, y } : item
+    const target = item.dataType === 'edge' ? { x, y } : item
     drawn.dispatchAction({ type: 'highlight', ...item })
-    drawn.dispatchAction({ type: 'showTip', ...place })
+    drawn.dispatchAction({ type: 'showTip', ...target })
   }
 
   function hide() {

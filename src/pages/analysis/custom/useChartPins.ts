@@ -14,12 +14,12 @@ export function useChartPins() {
   )
   const isPinned = (id: string) => rows.value.some((row) => row.id === id)
 
-  async function save(charts: { id: string }[], refused: string): Promise<boolean> {
+  async function save(charts: { id: string }[], errorText: string): Promise<boolean> {
     const before = rows.value
     arrange(charts)
     if (await sendHomeChoices()) return true
     arrange(before)
-    showToast({ title: refused })
+    showToast({ title: errorText })
     return false
   }
   const without = ({ id }: ChartDefinition) => rows.value.filter((row) => row.id !== id)

@@ -26,7 +26,7 @@ export function useSummaryCurrency() {
     const before = user.mainCurrency
     if (code === before) return true
     return store(settingKey, code, {
-      refused: '设置失败，请重试',
+      errorText: '设置失败，请重试',
       onSuccess: () => analytics.track('main_currency_change', { currency: code }),
       onRefused: () => user.setMainCurrency(String(storedCurrency() ?? before)),
     })

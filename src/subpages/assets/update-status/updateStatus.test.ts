@@ -11,8 +11,8 @@ test.each([
 })
 
 test('groups assets by reason, known reasons first', () => {
-  const assets = ['awaiting_quote', 'halted', 'new_asset', 'merged', 'halted', ''].map((reason, place) => ({
-    asset_id: `${place}`,
+  const assets = ['awaiting_quote', 'halted', 'new_asset', 'merged', 'halted', ''].map((reason, index) => ({
+    asset_id: `${index}`,
     asset_name: '',
     asset_code: '',
     portfolio_id: '',
