@@ -20,12 +20,12 @@ export function readXirrConfig(response: Partial<PortfolioXirrConfig> = {}): Por
 /** Separates closed portfolios, if the user wants them collapsed. */
 export function splitPortfolios(
   portfolios: Portfolio[],
-  foldCleared: boolean,
-): { active: Portfolio[]; folded: Portfolio[] } {
-  const isFolded = (portfolio: Portfolio) => foldCleared && portfolio.is_cleared === true
+  collapseCleared: boolean,
+): { active: Portfolio[]; collapsed: Portfolio[] } {
+  const isCollapsed = (portfolio: Portfolio) => collapseCleared && portfolio.is_cleared === true
   return {
-    active: portfolios.filter((portfolio) => !isFolded(portfolio)),
-    folded: portfolios.filter(isFolded),
+    active: portfolios.filter((portfolio) => !isCollapsed(portfolio)),
+    collapsed: portfolios.filter(isCollapsed),
   }
 }
 

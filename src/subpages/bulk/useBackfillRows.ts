@@ -85,7 +85,7 @@ export function useBackfillRows(assetId: string) {
     })
   }
 
-  function unfold({ id }: BackfillBatch, more: boolean) {
+  function expand({ id }: BackfillBatch, more: boolean) {
     const batch = batches.value.find((one) => one.id === id)
     if (batch) batch.shown = more ? batch.shown + pieceOfBatch : 0
   }
@@ -118,7 +118,7 @@ export function useBackfillRows(assetId: string) {
     remove: (row: BackfillRow) => keep(({ key }) => key !== row.key),
     add,
     takeBatch,
-    unfold,
+    expand,
     withdraw,
     removeSaved: (saved: Set<number>) => keep((row) => !saved.has(row.key) && !isUntouched(row)),
   }
