@@ -130,12 +130,12 @@ function confirm(position: Position, entry: Entry, market: Market) {
     position.enteredWith = undefined
   }
   const { quantity, original_cost_price: unitCost, cumulative_pnl_original: profit } = entry
-  if (isTold(quantity)) confirmQuantity(position, entry, quantity, worth, market.smallest)
-  if (isTold(unitCost)) confirmUnitCost(position, entry, unitCost, market)
-  if (isTold(profit)) confirmProfit(position, entry, profit, worth(position.quantity), market)
+  if (hasFigure(quantity)) confirmQuantity(position, entry, quantity, worth, market.smallest)
+  if (hasFigure(unitCost)) confirmUnitCost(position, entry, unitCost, market)
+  if (hasFigure(profit)) confirmProfit(position, entry, profit, worth(position.quantity), market)
 }
 
-const isTold = (figure: number | null | undefined): figure is number =>
+const hasFigure = (figure: number | null | undefined): figure is number =>
   figure !== null && figure !== undefined
 
 type Worth = (quantity: number) => Money

@@ -290,7 +290,7 @@ export interface DisplayableQuery<Data> {
 }
 
 function usePolling(
-  isWanted: () => boolean,
+  isEnabled: () => boolean,
   series: () => number,
   load: () => Promise<void>,
   onGivenUp?: () => void,
@@ -298,7 +298,7 @@ function usePolling(
   let timer: ReturnType<typeof setInterval> | undefined
   const stop = () => clearInterval(timer)
   watch(
-    [isWanted, series],
+    [isEnabled, series],
     ([wanted]) => {
       stop()
       if (!wanted) return

@@ -34,7 +34,7 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
     last = { y, time, speed: 0 }
   }
 
-  function follow(y: number, time: number) {
+  function moveWithFinger(y: number, time: number) {
     const elapsed = time - last.time
     if (elapsed > 0) last = { y, time, speed: (y - last.y) / elapsed }
     const down = y - startY
@@ -73,7 +73,7 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
       startY = touch.clientY
     }
     if (event.cancelable) event.preventDefault()
-    follow(touch.clientY, event.timeStamp)
+    moveWithFinger(touch.clientY, event.timeStamp)
   }
 
   const touchEnd = (event: TouchEvent) => release(event.timeStamp)
@@ -101,7 +101,7 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
       held.value = true
     },
     pointermove(event: PointerEvent) {
-      if (held.value && event.pointerType === 'mouse') follow(event.clientY, event.timeStamp)
+      if (held.value && event.pointerType === 'mouse') moveWithFinger(event.clientY, event.timeStamp)
     },
     pointerup(event: PointerEvent) {
       if (event.pointerType === 'mouse') release(event.timeStamp)

@@ -5,10 +5,10 @@ import { whenShown, type PageLifecycle } from '@/platform/pageLifecycle'
  * Applied to every page: locks it to portrait, unless its route allows landscape. Browsers support this only for
  * installed apps.
  */
-export function orientationMixin(life: PageLifecycle): void {
-  whenShown(life, () => {
+export function orientationMixin(lifecycle: PageLifecycle): void {
+  whenShown(lifecycle, () => {
     phoneHost()
-      .lockOrientation(life.route.turns ? 'any' : 'portrait')
+      .lockOrientation(lifecycle.route.turns ? 'any' : 'portrait')
       .catch(() => {})
   })
 }

@@ -11,8 +11,8 @@ export function usePnlColorScheme(): ComputedRef<'green-up' | undefined> {
 }
 
 /** Applied to every page: the first page that shows loads the user's colours for gains and losses. */
-export function pnlColorMixin(life: PageLifecycle): void {
-  whenShown(life, () => {
+export function pnlColorMixin(lifecycle: PageLifecycle): void {
+  whenShown(lifecycle, () => {
     usePnlColorStore()
       .ensureSynced(resolveUserId(useUserStore().userInfo))
       .catch((error) => console.warn('[pnlColor] 应用涨跌色方案失败:', error))

@@ -2,8 +2,8 @@ import { whenShown, type PageLifecycle } from '@/platform/pageLifecycle'
 import { useThemeStore } from '@/stores/theme'
 
 /** Applied to every page: sets the colours of the native bars each time it shows. */
-export function themeMixin(life: PageLifecycle): void {
-  whenShown(life, () => {
+export function themeMixin(lifecycle: PageLifecycle): void {
+  whenShown(lifecycle, () => {
     try {
       useThemeStore().applyNativeTheme()
     } catch (error) {

@@ -8,16 +8,16 @@ export interface AppLifecycle {
 }
 
 /** Calls `onLaunch` and `onShow` at once, then `onShow` and `onHide` whenever the window is shown or hidden. */
-export function startAppLifecycle(life: AppLifecycle): void {
-  life.onLaunch()
-  life.onShow()
+export function startAppLifecycle(lifecycle: AppLifecycle): void {
+  lifecycle.onLaunch()
+  lifecycle.onShow()
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'visible') {
-      life.onShow()
+      lifecycle.onShow()
       topPage.value?.lifecycle.show()
     } else {
       topPage.value?.lifecycle.hide()
-      life.onHide()
+      lifecycle.onHide()
     }
   })
 }

@@ -69,9 +69,9 @@ export function createPageLifecycle(id: number, route: Route, query: Query): Pag
 
 /** The page of the calling component. Call it in the component's setup. */
 export function usePage(): PageLifecycle {
-  const life = findPage()
-  if (!life) throw new Error('usePage needs a component on a page')
-  return life
+  const lifecycle = findPage()
+  if (!lifecycle) throw new Error('usePage needs a component on a page')
+  return lifecycle
 }
 
 /** Like `usePage`, but returns undefined for components outside of pages. */
@@ -91,7 +91,7 @@ export function onShow(listener: (event: ShowEvent) => void): void {
 }
 
 /** Like `onShow`, for components around a page. */
-export function whenShown(life: PageLifecycle, listener: (event: ShowEvent) => void): void {
+export function whenShown(lifecycle: PageLifecycle, listener: (event: ShowEvent) => void): void {
   let first = true
   const tell = () => {
     const event = { first }
@@ -99,10 +99,10 @@ export function whenShown(life: PageLifecycle, listener: (event: ShowEvent) => v
     listener(event)
   }
   onMounted(() => {
-    life.on.show.add(tell)
-    if (life.visible.value) tell()
+    lifecycle.on.show.add(tell)
+    if (lifecycle.visible.value) tell()
   })
-  onBeforeUnmount(() => life.on.show.delete(tell))
+  onBeforeUnmount(() => lifecycle.on.show.delete(tell))
 }
 
 /** Runs once, after the page was first rendered. */

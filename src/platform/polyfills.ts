@@ -12,7 +12,7 @@ declare global {
     toSorted(compare?: (one: T, other: T) => number): T[]
   }
   interface Array<T> {
-    findLast(isWanted: (item: T, index: number) => unknown): T | undefined
+    findLast(predicate: (item: T, index: number) => unknown): T | undefined
     toReversed(): T[]
     toSorted(compare?: (one: T, other: T) => number): T[]
     toSpliced(start: number, count: number, ...items: T[]): T[]
@@ -25,9 +25,9 @@ const lists = {
   at(this: Item[], index: number) {
     return this[index < 0 ? this.length + Math.trunc(index) : Math.trunc(index)]
   },
-  findLast(this: Item[], isWanted: (item: Item, index: number) => unknown) {
+  findLast(this: Item[], predicate: (item: Item, index: number) => unknown) {
     for (let index = this.length - 1; index >= 0; index--) {
-      if (isWanted(this[index], index)) return this[index]
+      if (predicate(this[index], index)) return this[index]
     }
   },
   toReversed(this: Item[]) {

@@ -51,8 +51,8 @@ export function watchRemoteChanges(): void {
   for (const event of ['pointermove', 'wheel', 'keydown'])
     window.addEventListener(event, stir, { passive: true })
   setInterval(() => {
-    const isWanted = isAtDesk || !known
-    if (isWanted && topPage.value?.lifecycle.visible.value && Date.now() - busyAt > restsFor)
+    const needsCheck = isAtDesk || !known
+    if (needsCheck && topPage.value?.lifecycle.visible.value && Date.now() - busyAt > restsFor)
       void checkRemoteChanges()
   }, every)
 }

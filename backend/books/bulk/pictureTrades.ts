@@ -110,8 +110,8 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
     for (const [index, row] of rows.entries()) {
       const owner = row.state === 'void' ? { name: '撤单或失败的委托' } : ownerOf(row, own)
       // Incomplete rows are kept only if they contain the asset's name, so that the user can complete them.
-      const isTold = row.date && Object.keys(row.figures).length > 0
-      if (!isTold && owner !== 'own') continue
+      const hasData = row.date && Object.keys(row.figures).length > 0
+      if (!hasData && owner !== 'own') continue
       rows_seen++
       if (typeof owner === 'object') {
         ignored.set(owner.name, (ignored.get(owner.name) ?? 0) + 1)

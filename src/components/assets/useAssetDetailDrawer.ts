@@ -31,7 +31,7 @@ export function useAssetDetailDrawer() {
       assetDetailDrawer.value?.open(typeof asset === 'string' ? { id: asset, title } : asset),
     onDrawerEditAction,
     /** Event handlers for the drawer's `v-on`. */
-    drawerAnswers: {
+    drawerListeners: {
       'update-cost': onDrawerEditAction,
       'add-cumulative-pnl': onDrawerEditAction,
       'update-alias': onDrawerAliasUpdated,

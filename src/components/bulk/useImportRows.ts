@@ -78,7 +78,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   const lockFields = useFieldLock()
   const isSaving = shallowRef(false)
 
-  async function save(how: {
+  async function save(options: {
     /** The holding of all rows; without it, each row names its own. */
     assetId?: string
     mode: 'full' | 'auto'
@@ -98,20 +98,20 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     const [wrong] = problems.value
     if (wrong) {
       openRow.value = wrong[0]
-      showInfo(how.words?.[wrong[1]] ?? wrong[1])
+      showInfo(options.words?.[wrong[1]] ?? wrong[1])
       return []
     }
     const groups: SavedGroup[] = []
     isSaving.value = true
     const unlock = lockFields()
     try {
-      const ids = [...new Set(ticked.map((row) => how.assetId ?? row.assetId))]
+      const ids = [...new Set(ticked.map((row) => options.assetId ?? row.assetId))]
       // Create all mutations before the first request: that isn't possible after the page was left, but all selected
       // rows must still be sent.
       const jobs = ids.map((id) => ({ id, write: writeOf(id) }))
       for (const { id, write } of jobs) {
-        const own = ticked.filter((row) => (how.assetId ?? row.assetId) === id)
-        groups.push(await saveGroup(id, own, { ...how, write }))
+        const own = ticked.filter((row) => (options.assetId ?? row.assetId) === id)
+        groups.push(await saveGroup(id, own, { ...options, write }))
       }
     } finally {
       isSaving.value = false

@@ -12,24 +12,24 @@ import { devicePersister } from '@/utils/devicePersister'
 
 const always = () => true
 
-export const useDebtSummary = (isWanted = always) =>
-  useQuery(getLiabilitySummary, () => (isWanted() ? {} : undefined), {
+export const useDebtSummary = (isEnabled = always) =>
+  useQuery(getLiabilitySummary, () => (isEnabled() ? {} : undefined), {
     persister: devicePersister('liability summary'),
   })
 
-export const useAnchorMonitor = (isWanted = always) =>
+export const useAnchorMonitor = (isEnabled = always) =>
   useQuery(
     getPriceAnchorMonitor,
-    () => (isWanted() ? { direction: 'all' as const, status: 'all' as const, limit: 5 } : undefined),
+    () => (isEnabled() ? { direction: 'all' as const, status: 'all' as const, limit: 5 } : undefined),
     { persister: devicePersister('price anchors') },
   )
 
-export const useDividendBrief = (isWanted = always) =>
-  useQuery(getDividendBrief, () => (isWanted() ? {} : undefined), {
+export const useDividendBrief = (isEnabled = always) =>
+  useQuery(getDividendBrief, () => (isEnabled() ? {} : undefined), {
     persister: devicePersister('dividend brief'),
   })
 
-export const useConfigurationSummary = (isWanted = always) =>
-  useQuery(getConfigurationSummary, () => (isWanted() ? {} : undefined), {
+export const useConfigurationSummary = (isEnabled = always) =>
+  useQuery(getConfigurationSummary, () => (isEnabled() ? {} : undefined), {
     persister: devicePersister('configuration summary'),
   })

@@ -7,8 +7,8 @@ import { analytics } from '@/utils/analytics'
 import { devicePersister } from '@/utils/devicePersister'
 
 /** The total balance of the user's cash accounts. */
-export function useCashRow(isWanted: () => boolean) {
-  const summary = useQuery(getCashSummary, () => (isWanted() ? {} : undefined), {
+export function useCashRow(isEnabled: () => boolean) {
+  const summary = useQuery(getCashSummary, () => (isEnabled() ? {} : undefined), {
     staleTime: 60_000,
     persister: devicePersister('cash summary'),
   })

@@ -17,7 +17,7 @@ interface Entry {
   open: () => void
 }
 
-const go = (url: string, query?: QueryInput) => void navigateTo(url, query)
+const openPage = (url: string, query?: QueryInput) => void navigateTo(url, query)
 
 const signInPage = '/pages/login/login'
 const aboutPage = '/subpages/my/about/about'
@@ -26,7 +26,7 @@ const aboutPage = '/subpages/my/about/about'
 export function useMyEntries(pending: Ref<VersionInfo | null>) {
   const user = useUserStore()
   const isKnown = computed(() => Boolean(user.userInfo))
-  const forUser = (url: string) => () => go(isKnown.value ? url : signInPage)
+  const forUser = (url: string) => () => openPage(isKnown.value ? url : signInPage)
 
   const settings: { title: string; entries: Entry[] } = {
     title: '常用设置',
@@ -45,7 +45,7 @@ export function useMyEntries(pending: Ref<VersionInfo | null>) {
       {
         icon: 'download',
         title: '数据导出',
-        open: () => go(user.isLoggedIn ? '/subpages/my/data-export/data-export' : signInPage),
+        open: () => openPage(user.isLoggedIn ? '/subpages/my/data-export/data-export' : signInPage),
       },
       {
         icon: 'laptop',
@@ -53,7 +53,7 @@ export function useMyEntries(pending: Ref<VersionInfo | null>) {
         badge: '网页版 · 扫码登录',
         open() {
           analytics.track('web_version_entry', { source: 'my_menu' })
-          go('/subpages/my/web-version/web-version')
+          openPage('/subpages/my/web-version/web-version')
         },
       },
     ],
@@ -67,17 +67,21 @@ export function useMyEntries(pending: Ref<VersionInfo | null>) {
         title: '关于我们',
         badge: version ? `发现新版本：${version.version_name}` : undefined,
         dot: version !== null,
-        open: () => go(aboutPage),
+        open: () => openPage(aboutPage),
       },
       {
         icon: 'help',
         title: '使用帮助',
         open: () => openHelp('/docs/', '使用帮助'),
       },
-      { icon: 'message', title: '意见反馈', open: () => go('/subpages/my/help-feedback/help-feedback') },
+      {
+        icon: 'message',
+        title: '意见反馈',
+        open: () => openPage('/subpages/my/help-feedback/help-feedback'),
+      },
     ]
     if (user.userInfo?.role === 'admin')
-      entries.push({ icon: 'shield', title: '管理员入口', open: () => go('/subpages/admin/index') })
+      entries.push({ icon: 'shield', title: '管理员入口', open: () => openPage('/subpages/admin/index') })
     return { title: '帮助与支持', entries }
   })
 
@@ -95,7 +99,7 @@ export function useMyEntries(pending: Ref<VersionInfo | null>) {
     settings,
     support,
     openProfile: forUser('/subpages/my/edit-profile/edit-profile'),
-    openAbout: () => go(aboutPage),
+    openAbout: () => openPage(aboutPage),
     canSignOut: computed(() => isKnown.value && !inWeChat),
     signOut,
   }

@@ -39,9 +39,9 @@ export function usePortfolioList() {
 
   // Leave single mode if there is a second portfolio. Wait for the response, as the stored copy may be outdated.
   const page = usePage()
-  const isTold = () => page.visible.value && !list.isFetching.value && !list.problem.value
+  const isUpToDate = () => page.visible.value && !list.isFetching.value && !list.problem.value
   watch(
-    () => user.singlePortfolioMode && isTold() && groups.value.active.length > 1,
+    () => user.singlePortfolioMode && isUpToDate() && groups.value.active.length > 1,
     (needsList) => needsList && leaveSingleMode(groups.value.active.length),
   )
   function leaveSingleMode(count: number) {
@@ -52,7 +52,7 @@ export function usePortfolioList() {
 
   // Prefetches the portfolios on screen, as the user will probably open one of them.
   watch(
-    () => (isTold() ? groups.value.active.slice(0, inSight) : []),
+    () => (isUpToDate() ? groups.value.active.slice(0, inSight) : []),
     async (next) => {
       for (const { id } of next) {
         await new Promise<void>(whenIdle)

@@ -61,10 +61,10 @@ export function hasNewTools(tools: FeatureTool[]): boolean {
 export function openHomeTool(tool: FeatureTool | undefined, { from = '' }: { from?: string } = {}): void {
   if (!tool?.url || (tool.adminOnly && !isOperator(undefined))) return
   const user = useUserStore()
-  if (!user.isLoggedIn) return go('/pages/login/login')
+  if (!user.isLoggedIn) return openPage('/pages/login/login')
   rememberSeen(tool.key, user.userInfo)
   analytics.track('home_tool_click', { tool_key: tool.key, from, is_new: tool.isNew ?? false })
-  go(tool.url)
+  openPage(tool.url)
 }
 
 function rememberSeen(key: string, user: User): void {
@@ -78,10 +78,10 @@ function rememberSeen(key: string, user: User): void {
 
 export function openFeatureCenter(from = ''): void {
   analytics.track('feature_center_enter', { from })
-  go('/subpages/common/feature-center/feature-center')
+  openPage('/subpages/common/feature-center/feature-center')
 }
 
-function go(url: string): void {
+function openPage(url: string): void {
   void navigateTo(url)
 }
 

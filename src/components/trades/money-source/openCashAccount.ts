@@ -9,11 +9,11 @@ import { invalidateQueries } from '@/utils/queryCache'
  */
 export async function openCashAccount(
   currency: string,
-  how: Partial<MutationContext>,
+  options: Partial<MutationContext>,
 ): Promise<string | undefined> {
   const params = { ensure: true, include_disabled: false, currency }
   // Refetch even after a failure: the account may have been created although the response was lost.
-  const known = await call(getCashAccounts, params, how).finally(() =>
+  const known = await call(getCashAccounts, params, options).finally(() =>
     invalidateQueries(getCashAccounts.path),
   )
   return known[0]?.id
