@@ -18,10 +18,10 @@ const benches: (() => Promise<Row[]>)[] = [
 ]
 
 // `npm run bench -- startup` runs only `benchStartup`.
-const wanted = process.argv.slice(2).map((name) => `bench${name}`.toLowerCase())
+const requested = process.argv.slice(2).map((name) => `bench${name}`.toLowerCase())
 const rows: Row[] = []
 for (const bench of benches)
-  if (!wanted.length || wanted.includes(bench.name.toLowerCase())) rows.push(...(await bench()))
+  if (!requested.length || requested.includes(bench.name.toLowerCase())) rows.push(...(await bench()))
 await closeBrowser()
 if (!printTable(rows)) {
   console.error('A budget is not kept.')

@@ -23,7 +23,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
   for (const { collection, id, doc } of store.all(other.id)) {
     if (leftBehind.includes(collection) || named.has(id)) continue
     const text = [...named].reduce(
-      (found, [theirs, own]) => found.replaceAll(theirs, own),
+      (found, [otherValue, own]) => found.replaceAll(otherValue, own),
       JSON.stringify(doc),
     )
     const found = JSON.parse(text) as object
@@ -47,32 +47,32 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
 /** There is one cash account per currency: references to the other account's are changed to this one's. */
 function joinCashAccounts(account: Account, other: Account): Map<string, string> {
   const named = new Map<string, string>()
-  for (const theirs of other.list('cash_accounts')) {
-    const own = account.list('cash_accounts').find(({ currency }) => currency === theirs.currency)
+  for (const otherValue of other.list('cash_accounts')) {
+    const own = account.list('cash_accounts').find(({ currency }) => currency === otherValue.currency)
     if (!own) continue
-    const terms = own.interest_terms ? own : theirs
-    account.put('cash_accounts', own.id, { ...terms, id: own.id, enabled: own.enabled || theirs.enabled })
-    named.set(theirs.id, own.id)
+    const terms = own.interest_terms ? own : otherValue
+    account.put('cash_accounts', own.id, { ...terms, id: own.id, enabled: own.enabled || otherValue.enabled })
+    named.set(otherValue.id, own.id)
   }
   return named
 }
 
-function joinCashSettings(account: Account, theirs: Collections['cash_settings']) {
+function joinCashSettings(account: Account, otherValue: Collections['cash_settings']) {
   const own = account.get('cash_settings', 'settings')
-  const excluded_asset_ids = [...(own?.excluded_asset_ids ?? []), ...(theirs.excluded_asset_ids ?? [])]
-  account.put('cash_settings', 'settings', { ...theirs, ...own, excluded_asset_ids })
+  const excluded_asset_ids = [...(own?.excluded_asset_ids ?? []), ...(otherValue.excluded_asset_ids ?? [])]
+  account.put('cash_settings', 'settings', { ...otherValue, ...own, excluded_asset_ids })
 }
 
 /** Both accounts have sent reminders until today, so that none is sent twice. */
-function joinReminded(account: Account, theirs: Collections['reminded']) {
+function joinReminded(account: Account, otherValue: Collections['reminded']) {
   const own = account.get('reminded', 'until')
-  account.put('reminded', 'until', { ...theirs, told: [...(own?.told ?? []), ...theirs.told] })
+  account.put('reminded', 'until', { ...otherValue, told: [...(own?.told ?? []), ...otherValue.told] })
 }
 
 function takeGoal(account: Account, other: Account) {
   for (const key of goalSettings) {
-    const theirs = other.get('settings', key)
-    if (theirs) account.put('settings', key, theirs)
+    const otherValue = other.get('settings', key)
+    if (otherValue) account.put('settings', key, otherValue)
   }
 }
 

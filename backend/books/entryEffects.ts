@@ -67,8 +67,8 @@ export const effects: Partial<Record<string, Effect>> = {
   /** A change of units without a price: cost and profit are unknown until the user enters them. */
   adjustment(position, entry, market) {
     trade(position)
-    const gone = -(entry.quantity ?? 0)
-    removeUnits(position, gone, market.valueOn(entry.date, gone))
+    const removedUnits = -(entry.quantity ?? 0)
+    removeUnits(position, removedUnits, market.valueOn(entry.date, removedUnits))
     if (position.quantity <= -market.smallest)
       addMissing(position, market.valueOn(entry.date, -position.quantity))
     position.cost = undefined

@@ -23,15 +23,15 @@ export function withIdempotencyKey(
 ): string {
   if (!/^[\x20-\x7e]{1,100}$/.test(key)) fail(422, '请求标识无效')
   const id = createHash('sha256').update(`${key}\n${line}`).digest('hex')
-  const sealed = createHmac('sha256', key).update(content).digest('hex')
+  const hash = createHmac('sha256', key).update(content).digest('hex')
   const stored = account.get('answers', id)
-  if (stored && stored.content !== sealed)
+  if (stored && stored.content !== hash)
     throw new ApiError(409, '这次提交已经保存过，内容不能再改，请重新提交', { key_taken: true })
   if (stored) return stored.answer
   const response = work()
   // The request has deleted the user.
   if (!account.count('users')) return response
-  account.put('answers', id, { content: sealed, answer: response, at: account.clock.now().toISOString() })
+  account.put('answers', id, { content: hash, answer: response, at: account.clock.now().toISOString() })
   return response
 }
 

@@ -17,24 +17,24 @@ const known = new Map<string, PriceSeries>()
 /** From one trading day to another, both included. */
 export function priceSeries(instrument: Instrument, first: number, last: number): PriceSeries {
   // The prices of a user's own fund can change, so they aren't cached.
-  if (instrument.knownPrices) return follow(instrument, first, last)
-  let whole = known.get(instrument.id)
-  if (!whole?.days.length || whole.days[0]! > first || whole.days.at(-1)! < last) {
-    const begun = whole?.days[0] ?? first
-    const ended = whole?.days.at(-1) ?? last
-    whole = follow(instrument, Math.min(first, begun), Math.max(last, ended))
-    known.set(instrument.id, whole)
+  if (instrument.knownPrices) return computeSeries(instrument, first, last)
+  let cached = known.get(instrument.id)
+  if (!cached?.days.length || cached.days[0]! > first || cached.days.at(-1)! < last) {
+    const knownFirst = cached?.days[0] ?? first
+    const knownLast = cached?.days.at(-1) ?? last
+    cached = computeSeries(instrument, Math.min(first, knownFirst), Math.max(last, knownLast))
+    known.set(instrument.id, cached)
   }
-  const from = indexOfDay(whole.days, first)
-  const to = indexOfDay(whole.days, last + 1)
+  const from = indexOfDay(cached.days, first)
+  const to = indexOfDay(cached.days, last + 1)
   return {
-    days: whole.days.subarray(from, to),
-    price: whole.price.subarray(from, to),
-    rate: whole.rate.subarray(from, to),
+    days: cached.days.subarray(from, to),
+    price: cached.price.subarray(from, to),
+    rate: cached.rate.subarray(from, to),
   }
 }
 
-function follow(instrument: Instrument, first: number, last: number): PriceSeries {
+function computeSeries(instrument: Instrument, first: number, last: number): PriceSeries {
   const days: number[] = []
   for (let day = first; day <= last; day = tradingDayAfter(instrument.market, day)) days.push(day)
   const dates = days.map(toDate)

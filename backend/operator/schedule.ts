@@ -16,6 +16,6 @@ const day = 24 * 60 * minute
 export function isDue(schedule: Schedule, startedAt: string | undefined, now: Date): boolean {
   const last = startedAt ? Date.parse(startedAt) : -Infinity
   if ('everyMinutes' in schedule) return now.getTime() - last >= schedule.everyMinutes * minute
-  const turn = momentInChina(dayInChina(now), schedule.dailyAt).getTime()
-  return last < (turn <= now.getTime() ? turn : turn - day)
+  const scheduledTime = momentInChina(dayInChina(now), schedule.dailyAt).getTime()
+  return last < (scheduledTime <= now.getTime() ? scheduledTime : scheduledTime - day)
 }

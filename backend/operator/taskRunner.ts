@@ -71,21 +71,26 @@ export function createTaskRunner(context: Context): TaskRunner {
     const started_at = context.clock.now().toISOString()
     const run: StoredRun = { ...waiting, status: 'running', started_at, executed_at: momentText(context) }
     saveRun(context, run)
-    const begun = performance.now()
+    const startTime = performance.now()
     try {
       const summary = await jobs.get(run.job_id)!.work(context, pause)
-      end(run, 'success', summary, begun)
+      end(run, 'success', summary, startTime)
     } catch (error) {
       if (isClosed) return
       if (!(error instanceof ApiError)) console.error(`Task ${run.job_id}`, error)
-      end(run, 'failed', error instanceof ApiError ? error.message : '服务遇到了一点问题', begun)
+      end(run, 'failed', error instanceof ApiError ? error.message : '服务遇到了一点问题', startTime)
     }
   }
 
   /** The duration is measured with a real timer, as a task may change the service's date. */
-  function end(run: StoredRun, status: 'success' | 'failed', result_summary: string, begun?: number): void {
+  function end(
+    run: StoredRun,
+    status: 'success' | 'failed',
+    result_summary: string,
+    startTime?: number,
+  ): void {
     const completed_at = momentText(context)
-    const duration = begun !== undefined && { duration_ms: Math.round(performance.now() - begun) }
+    const duration = startTime !== undefined && { duration_ms: Math.round(performance.now() - startTime) }
     saveRun(context, { ...run, status, result_summary, completed_at, ...duration })
   }
 

@@ -36,7 +36,7 @@ export function createPictureReader(): PictureReader {
     child.on('message', (answer: Answer) => waiting.get(answer.id)?.(answer))
     child.on('exit', () => {
       if (running === child) running = undefined
-      for (const [id, tell] of waiting) tell({ id, problem: 'The reader has ended.' })
+      for (const [id, resolve] of waiting) resolve({ id, problem: 'The reader has ended.' })
     })
     return child
   }
@@ -46,12 +46,15 @@ export function createPictureReader(): PictureReader {
     const id = ++count
     const child = (running ??= start())
     let patience: NodeJS.Timeout | undefined
-    const { texts, problem } = await new Promise<Answer>((tell) => {
+    const { texts, problem } = await new Promise<Answer>((resolve) => {
       waiting.set(id, (answer) => {
-        if (!answer.begins) return tell(answer)
+        if (!answer.begins) return resolve(answer)
         patience = setTimeout(() => child.kill('SIGKILL'), longestReading)
       })
-      child.send({ id, picture } satisfies Question, (error) => error && tell({ id, problem: error.message }))
+      child.send(
+        { id, picture } satisfies Question,
+        (error) => error && resolve({ id, problem: error.message }),
+      )
     })
     clearTimeout(patience)
     waiting.delete(id)

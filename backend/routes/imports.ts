@@ -46,9 +46,9 @@ export const imports = [
   serveAfter(
     parseHoldingPictures,
     async ({ account, body }, context) => {
-      const begun = performance.now()
+      const startTime = performance.now()
       const texts = await textsOfUploads(account, body.image_keys, context)
-      return { texts, duration: Math.round(performance.now() - begun) }
+      return { texts, duration: Math.round(performance.now() - startTime) }
     },
     ({ account, body, prepared: { texts, duration } }) => readHoldingPictures(account, body, texts, duration),
   ),

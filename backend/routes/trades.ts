@@ -79,7 +79,7 @@ export const trades = [
     const holding = requireHolding(account, before.asset_id)
     const held = book.valuation(holding)
     const entry = changeEntry(account, id, body)
-    const twin = findDuplicate(account, {
+    const duplicate = findDuplicate(account, {
       asset_id: holding.id,
       date: entry.date,
       direction: entry.type,
@@ -93,7 +93,7 @@ export const trades = [
       held,
       book.valuation(requireHolding(account, holding.id)),
     )
-    return { id: entry.id, anchor_warning, duplicate_warning: twin }
+    return { id: entry.id, anchor_warning, duplicate_warning: duplicate }
   }),
   serve(deleteTransaction, ({ account, id }) => removeEntry(account, id)),
   serve(deleteTransactions, ({ account, body }) => removeMany(account, body.ids)),

@@ -90,7 +90,7 @@ function savePortfolio(account: Account, plan: PortfolioPlan, tags: TagType[]): 
 
 function openHousehold(account: Account) {
   const { book, today } = account
-  const begun = new Map<string, string>()
+  const firstPurchases = new Map<string, string>()
 
   const record = (holding: Holding, body: Body) =>
     recordEntry(account, readEntry(account, { asset_id: holding.id, ...body }), {})
@@ -138,7 +138,7 @@ function openHousehold(account: Account) {
       is_hk_connect: purchase.connect,
       xirr_enabled: true,
     })
-    begun.set(holding.id, first)
+    firstPurchases.set(holding.id, first)
 
     function buy(date: string) {
       const { price, fee, quantity } = order(instrument, date, purchase.amount)
@@ -204,7 +204,7 @@ function openHousehold(account: Account) {
         ? monthsBefore(today, monthsAgo - (monthsAgo > 12 ? 36 : 12))
         : '',
     })
-    begun.set(holding.id, start)
+    firstPurchases.set(holding.id, start)
     const months = monthly ? monthsAgo : 0
     for (let month = months - 1; month >= 0; month--) {
       const date = monthsBefore(today, month)
@@ -215,7 +215,7 @@ function openHousehold(account: Account) {
   /** Dates everything to when it was entered, so that nothing counts as new. */
   function backdateEntries() {
     for (const holding of book.holdings()) {
-      const start = begun.get(holding.id) ?? today
+      const start = firstPurchases.get(holding.id) ?? today
       book.saveHolding({ ...holding, create_time: `${start}T02:00:00.000Z`, changed_at: undefined })
       for (const entry of book.entries(holding.id)) {
         if (isBaseline(entry)) book.saveEntry({ ...entry, date: start })

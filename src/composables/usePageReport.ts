@@ -16,11 +16,11 @@ export function usePageReport(
   let shownAt = 0
   const isDue = shallowRef(false)
   const page = findPage()
-  const tell = () => (isDue.value = true)
-  if (once) onLoad(tell)
+  const markDue = () => (isDue.value = true)
+  if (once) onLoad(markDue)
   onShow(() => {
     shownAt = Date.now()
-    if (!once) tell()
+    if (!once) markDue()
   })
   onHide(() => {
     if (shownAt) analytics.updatePageDuration(Math.floor((Date.now() - shownAt) / 1000))

@@ -93,16 +93,16 @@ export function onShow(listener: (event: ShowEvent) => void): void {
 /** Like `onShow`, for components around a page. */
 export function whenShown(lifecycle: PageLifecycle, listener: (event: ShowEvent) => void): void {
   let first = true
-  const tell = () => {
+  const notify = () => {
     const event = { first }
     first = false
     listener(event)
   }
   onMounted(() => {
-    lifecycle.on.show.add(tell)
-    if (lifecycle.visible.value) tell()
+    lifecycle.on.show.add(notify)
+    if (lifecycle.visible.value) notify()
   })
-  onBeforeUnmount(() => lifecycle.on.show.delete(tell))
+  onBeforeUnmount(() => lifecycle.on.show.delete(notify))
 }
 
 /** Runs once, after the page was first rendered. */

@@ -84,7 +84,7 @@ export function installPages(options: PagesOptions): void {
   routes = new Map(options.routes.map((route) => [route.path, route]))
   history = options.history ?? browserHistory()
   onLoadFailed = options.onLoadFailed
-  history.listen((isDrawn) => void enqueue(() => follow(isDrawn)).catch(showLoadError))
+  history.listen((isDrawn) => void enqueue(() => onHistoryNavigation(isDrawn)).catch(showLoadError))
   guards = []
   startHooks = []
   completionHooks = []
@@ -163,7 +163,7 @@ export function navigateBack(count = 1): Promise<boolean> {
     const steps = Math.min(count, depth)
     if (steps <= 0) return
     await history.go(-steps)
-    await arrive(history.current(), depth - steps)
+    await showHistoryEntry(history.current(), depth - steps)
   })
 }
 
@@ -345,7 +345,7 @@ async function dropSpareStep(): Promise<void> {
 }
 
 /** The user navigated in the browser: back, forward, or by typing a URL. */
-async function follow(isDrawn: boolean): Promise<void> {
+async function onHistoryNavigation(isDrawn: boolean): Promise<void> {
   const step = history.current()
   if (!step) return openTypedAddress()
   if (step.isSpare) {
@@ -365,7 +365,7 @@ async function follow(isDrawn: boolean): Promise<void> {
     await history.go(-steps)
     return
   }
-  await arrive(step, step.depth, isDrawn)
+  await showHistoryEntry(step, step.depth, isDrawn)
 }
 
 /** The browser has already added a history entry for the typed URL. */
@@ -382,7 +382,11 @@ async function openTypedAddress(): Promise<void> {
 }
 
 /** Shows the page of a history entry: the open one, or a new one with the same query. */
-async function arrive(step: HistoryStep | undefined, newDepth: number, isDrawn = false): Promise<void> {
+async function showHistoryEntry(
+  step: HistoryStep | undefined,
+  newDepth: number,
+  isDrawn = false,
+): Promise<void> {
   const closing = depth - newDepth
   const kind = closing > 0 ? 'navigateBack' : 'navigateTo'
   const below = closing > 0 ? pages.stack.slice(0, -closing) : []

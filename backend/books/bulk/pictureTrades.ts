@@ -25,8 +25,8 @@ function ownerOf({ texts }: ReadTradeRow, own: Instrument): 'own' | 'unsure' | {
   const other = found.find((one) => one && one !== 'ambiguous')
   if (other && other !== 'ambiguous') return { name: other.name }
   if (names.some((name) => mayBe(own, name))) return 'unsure'
-  const stranger = names.find((_, index) => found[index] === 'ambiguous')
-  return stranger ? { name: stranger } : 'unsure'
+  const ambiguousName = names.find((_, index) => found[index] === 'ambiguous')
+  return ambiguousName ? { name: ambiguousName } : 'unsure'
 }
 
 function tradeItem(row: ReadTradeRow, own: Instrument, row_index: number, isSure: boolean): TradeParseItem {

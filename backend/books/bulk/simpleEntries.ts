@@ -201,15 +201,15 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
       const reason = inBatch ? 'duplicate_in_batch' : 'duplicate'
       return void skipped.push({ tx_date, direction, sub_type: entry.sub_type ?? undefined, reason })
     }
-    const booked = { ...entry, id: account.newId(), create_time }
-    taken.push(booked)
-    times.set(booked, readWrittenTime(readText(item.tx_time, '时间')) ?? '')
+    const stored = { ...entry, id: account.newId(), create_time }
+    taken.push(stored)
+    times.set(stored, readWrittenTime(readText(item.tx_time, '时间')) ?? '')
     takenOn.set(tx_date, [...ofDay, entry])
   })
   if (conflicts.length && !skips) throw new ApiError(409, '有重复的记录', { conflicts })
-  const booked = inChronologicalOrder(taken, times)
-  saveAllChecked(account, booked)
-  const created = booked.map(({ id, is_simple }) => ({ id, full: !is_simple }))
+  const stored = inChronologicalOrder(taken, times)
+  saveAllChecked(account, stored)
+  const created = stored.map(({ id, is_simple }) => ({ id, full: !is_simple }))
   return { created: created.length, items: created, skipped }
 }
 
@@ -281,8 +281,8 @@ export const duplicateFinders: ((account: Account, wanted: Entry) => Entry[])[] 
 export function findDuplicates(account: Account, body: Body): { items: DuplicateHit[] } {
   const holding = requireHolding(account, body.asset_id)
   const items = readRecords(body.items, '补录记录').flatMap((item, index): DuplicateHit[] => {
-    const wanted = entryToCompare(holding, item)
-    const [known] = wanted ? duplicateFinders.flatMap((find) => find(account, wanted)) : []
+    const entry = entryToCompare(holding, item)
+    const [known] = entry ? duplicateFinders.flatMap((find) => find(account, entry)) : []
     if (!known) return []
     return [
       {

@@ -49,16 +49,16 @@ export const slicesOf = (nodes: ChartNode[]): ChartSlice[] =>
 export function flowOf(tree: ChartNode[]): Pick<ChartData, 'nodes' | 'links'> {
   const nodes: NonNullable<ChartData['nodes']> = []
   const links: NonNullable<ChartData['links']> = []
-  const follow = ({ name, children = [] }: ChartNode, path: string[]) => {
+  const addFlows = ({ name, children = [] }: ChartNode, path: string[]) => {
     const own = [...path, name]
     const source = JSON.stringify(own)
     nodes.push({ name: source, original_name: name, level: path.length })
     for (const child of children) {
       const { value, display_value } = child
       links.push({ source, target: JSON.stringify([...own, child.name]), value, display_value })
-      follow(child, own)
+      addFlows(child, own)
     }
   }
-  for (const node of tree) follow(node, [])
+  for (const node of tree) addFlows(node, [])
   return { nodes, links }
 }

@@ -187,7 +187,7 @@ export function changeDividend(account: Account, id: string, body: Body): void {
   if (body.sync_transaction !== true) return
   const entry = followNote(account, dividend, entered.note)
   const unchanged = { due: isDueSame, received: isDueSame && isReceivedSame }
-  if (unchanged.received && isBookedSo(shown, body)) return
+  if (unchanged.received && isUnchanged(shown, body)) return
   const changed = { ...(unchanged.received ? dividend : ofRecord(account, holding, entered)), entry }
   writeTransaction(account, changed, body, unchanged)
 }
@@ -207,7 +207,7 @@ function freeId(account: Account, { holding, exDate }: HoldingDividend): string 
   return id
 }
 
-function isBookedSo(shown: DividendRecord, body: Body): boolean {
+function isUnchanged(shown: DividendRecord, body: Body): boolean {
   if (!shown.has_transaction || body.dividend_type !== shown.sub_type) return false
   const names =
     shown.sub_type === 'cash'

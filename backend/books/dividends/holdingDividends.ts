@@ -272,8 +272,8 @@ function moneyOn(
 ): Money {
   const day = date < today ? date : today
   const cny = round(amount * (rate || exchangeRate(currency, day)), 2)
-  const isOwn = currency === original_currency
-  return { own: isOwn ? amount : round(cny / exchangeRate(original_currency, day), 2), cny }
+  const isInHoldingCurrency = currency === original_currency
+  return { own: isInHoldingCurrency ? amount : round(cny / exchangeRate(original_currency, day), 2), cny }
 }
 
 /** Lists of entries whose dividends are all linked. A changed holding gets a new list. */

@@ -40,17 +40,17 @@ function findThread({ store, accountOf }: Context, id: string) {
 
 export function feedbackStats(context: Context): FeedbackAdminStats {
   const threads = everyThread(context)
-  const isAnsweredBack = (thread: StoredThread) => lastReplyType(thread) === 'user'
+  const needsReply = (thread: StoredThread) => lastReplyType(thread) === 'user'
   const count = (matches: (thread: StoredThread) => boolean) => threads.filter(matches).length
   return {
     total: threads.length,
     need_handle: count(
-      (thread) => thread.status === 'pending' || (thread.status === 'processing' && isAnsweredBack(thread)),
+      (thread) => thread.status === 'pending' || (thread.status === 'processing' && needsReply(thread)),
     ),
     pending: count(({ status }) => status === 'pending'),
     processing: count(({ status }) => status === 'processing'),
     processed: count(({ status }) => status === 'processed'),
-    user_replied: count(isAnsweredBack),
+    user_replied: count(needsReply),
   }
 }
 

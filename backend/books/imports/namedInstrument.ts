@@ -54,15 +54,15 @@ export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | und
     namesOf(one).some((known) => known.length > 5 && read.endsWith(known)),
   )
   if (ending.length === 1) return ending[0]
-  const begun = instruments.filter((one) =>
+  const startingWithName = instruments.filter((one) =>
     namesOf(one).some((known) => known.startsWith(withoutClass(read))),
   )
   const isCutShort = (one: Instrument) =>
     namesOf(one).some((known) => known.startsWith(read) && !/[a-e]$/.test(known))
   // The same fund may exist on and off the exchange.
-  const isOne = begun.every(({ code }) => code === begun[0]!.code)
-  if (isOne && begun[0] && isCutShort(begun[0])) return begun[0]
-  return begun.length ? 'ambiguous' : undefined
+  const isOne = startingWithName.every(({ code }) => code === startingWithName[0]!.code)
+  if (isOne && startingWithName[0] && isCutShort(startingWithName[0])) return startingWithName[0]
+  return startingWithName.length ? 'ambiguous' : undefined
 }
 
 /** Whether a name that is cut off or lacks the share class may be this asset's. */

@@ -81,14 +81,14 @@ const groupings: Record<PolicyListView, (policies: InsurancePolicy[]) => Groupin
   /** A policy is listed under each insured person. */
   by_subject(policies) {
     const subjects = new Map(policies.flatMap(({ subjects }) => subjects.map((each) => [each.id, each.name])))
-    const nobodys = policies.filter((policy) => !policy.subjects.length)
+    const withoutInsured = policies.filter((policy) => !policy.subjects.length)
     return [
       ...[...subjects].map(([key, name]) => ({
         key,
         name,
         policies: policies.filter((policy) => policy.subjects.some(({ id }) => id === key)),
       })),
-      { key: withoutSubject, name: '未指定被保人', policies: nobodys },
+      { key: withoutSubject, name: '未指定被保人', policies: withoutInsured },
     ]
   },
   by_type: (policies) => [

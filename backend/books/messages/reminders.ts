@@ -31,10 +31,10 @@ export function remindUntil(account: Account, day: string): void {
       .sort(oldestFirst(({ date }) => date))
       .filter(({ date, about }) => !done.has(`${date} ${about}`) && done.add(`${date} ${about}`))
     for (const reminder of due) sendNotification(account, { type: 'important', ...reminder })
-    const toldLast = due.filter(({ date }) => date === day).map(({ about }) => about)
-    if (known && day === until && !toldLast.length) return
+    const sentToday = due.filter(({ date }) => date === day).map(({ about }) => about)
+    if (known && day === until && !sentToday.length) return
     const before = day === until ? told : []
-    account.put('reminded', 'until', { until: day, told: [...before, ...toldLast] })
+    account.put('reminded', 'until', { until: day, told: [...before, ...sentToday] })
   })
 }
 

@@ -103,7 +103,7 @@ export function correctExecution(account: Account, id: string, body: Body): void
 
 /** Stores the transaction's data, including the user's corrections, to restore it if the execution is redone. */
 function asBooked({ invest_mode, ...before }: StoredExecution, trade: Entry): Partial<StoredExecution> {
-  const booked = {
+  const transaction = {
     date: trade.date,
     create_time: trade.create_time,
     quantity: trade.quantity ?? 0,
@@ -112,8 +112,10 @@ function asBooked({ invest_mode, ...before }: StoredExecution, trade: Entry): Pa
     cash_link_mode: trade.cash_account_id ? ('cash' as const) : ('none' as const),
   }
   return {
-    booked,
-    ...(invest_mode === 'fixed_quantity' ? { quantity: booked.quantity } : { amount: booked.amount }),
+    booked: transaction,
+    ...(invest_mode === 'fixed_quantity'
+      ? { quantity: transaction.quantity }
+      : { amount: transaction.amount }),
     price: trade.original_price ?? before.price,
     linked_asset_id: trade.linked_asset_id ?? null,
     exchange_rate: trade.exchange_rate,

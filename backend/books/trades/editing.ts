@@ -52,8 +52,9 @@ function notedGross(holding: Holding, before: Entry, { gross_amount: typed, orig
   const { gross_amount, settlement_currency, exchange_rate: rate } = before
   const wasConnect = settlement_currency === 'CNY'
   const isAsShown = Math.abs((typed ?? 0) - statedAmount(holding, before)) < 0.005
-  const isUntold = before.sub_type === 'cash' && !gross_amount && original_amount === before.original_amount
-  if (isUntold && isAsShown) return gross_amount
+  const isGrossUnknown =
+    before.sub_type === 'cash' && !gross_amount && original_amount === before.original_amount
+  if (isGrossUnknown && isAsShown) return gross_amount
   if (!typed || !rate || wasConnect === holding.is_hk_connect) return typed
   if (gross_amount && isAsShown) return gross_amount
   return round(wasConnect ? typed * rate : typed / rate, 2)
@@ -241,19 +242,19 @@ export function removeEntry(account: Account, id: string): void {
 /** Deletes many entries. Those that don't exist or can't be deleted are skipped and returned. */
 export function removeMany(account: Account, ids: unknown): BatchDeleted {
   if (!Array.isArray(ids) || !ids.length || ids.length > 200) fail(422, '一次最多删除 200 笔')
-  const gone = { deleted: 0, simple_deleted: 0, pending_deleted: 0 }
+  const deletedCounts = { deleted: 0, simple_deleted: 0, pending_deleted: 0 }
   const skipped: unknown[] = []
   for (const id of new Set(ids.map(String))) {
     const entry = account.book.entry(id)
     if (entry && entry.type !== 'initial') {
       removeEntry(account, id)
-      gone[entry.is_simple ? 'simple_deleted' : 'deleted'] += 1
+      deletedCounts[entry.is_simple ? 'simple_deleted' : 'deleted'] += 1
     } else if (account.get('pending_transactions', id)) {
       account.remove('pending_transactions', id)
-      gone.pending_deleted += 1
+      deletedCounts.pending_deleted += 1
     } else skipped.push(id)
   }
-  return { ...gone, skipped }
+  return { ...deletedCounts, skipped }
 }
 
 /** Deletes the counterpart of an entry, which becomes independent. */

@@ -37,7 +37,7 @@ export function usePortfolioDisplay(portfolioId: () => string) {
     key: Key,
     value: Display[Key],
     errorText?: string,
-    tell?: () => void,
+    onSaved?: () => void,
   ) {
     const id = portfolioId()
     const change = { [key]: value }
@@ -48,7 +48,7 @@ export function usePortfolioDisplay(portfolioId: () => string) {
       send: (context) => call(updatePortfolioDisplay, { id, body: change }, context),
       onSuccess() {
         if (id === portfolioId()) stored.change((known) => ({ ...known, ...change }))
-        tell?.()
+        onSaved?.()
       },
     })
   }

@@ -14,7 +14,7 @@ export function useTotalsPolling<Totals>() {
   return {
     /** Pass this as `pollWhile` to the query for the totals. */
     areBehind: (totals: Totals) => isWorking.value || totals === overtaken.value,
-    follow(holdings: QueryResult<unknown, Asset[]>, totals: QueryResult<unknown, Totals>) {
+    watchTotals(holdings: QueryResult<unknown, Asset[]>, totals: QueryResult<unknown, Totals>) {
       watch(
         () => holdings.data.value?.some(isRecalculating) ?? false,
         async (works, worked) => {

@@ -125,7 +125,7 @@ export function useTrade(options: {
     })
 
   /** Changes a setting and keeps the trade's figures, although another one may be the typed one afterwards. */
-  function turn(change: () => void) {
+  function changeDirection(change: () => void) {
     const before = { ...figures.value }
     change()
     const leading = leadingOf(type.value)
@@ -134,13 +134,13 @@ export function useTrade(options: {
 
   function changeType(next: TransactionType) {
     if (next === type.value) return
-    turn(() => (type.value = next))
+    changeDirection(() => (type.value = next))
     if (automaticFeeRate(basis.value) !== null) typed.fee = undefined
   }
 
   function toggleEntryMode() {
     if (type.value !== 'buy' || asset.value.is_hk_connect) return
-    turn(() => (entryMode.value = entryMode.value === 'amount' ? 'shares' : 'amount'))
+    changeDirection(() => (entryMode.value = entryMode.value === 'amount' ? 'shares' : 'amount'))
     setBuyEntryMode(entryMode.value)
   }
 

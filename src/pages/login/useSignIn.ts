@@ -126,7 +126,7 @@ export function useSignIn() {
         reason: failureReason(failure),
       }
       analytics.track('login_fail', details, { immediate: true })
-      tell(messageOfFailure(failure, method.fallback))
+      showMessage(messageOfFailure(failure, method.fallback))
       return
     }
     await leave(method.goHome)
@@ -199,6 +199,6 @@ export function useSignIn() {
   }
 }
 
-function tell(title: string): void {
+function showMessage(title: string): void {
   if (title) showToast({ title })
 }

@@ -35,7 +35,7 @@ export function usePortfolioList() {
   const isSingleMode = computed(() => user.singlePortfolioMode && single.value !== undefined)
   /** The holdings of the only portfolio. The list below it uses the same cached response. */
   const holdings = usePortfolioHoldings(() => (isSingleMode.value && single.value?.id) || '')
-  totals.follow(holdings, list)
+  totals.watchTotals(holdings, list)
 
   // Leave single mode if there is a second portfolio. Wait for the response, as the stored copy may be outdated.
   const page = usePage()

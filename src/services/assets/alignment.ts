@@ -84,8 +84,8 @@ export function positionPreview(typed: string, asset: Asset): number | undefined
   const known = readFigure(asset.position_pnl)
   if (known !== undefined && cost === readFigure(asset.original_cost_price)) return known
   // Dividends are in the currency of the position, which may be CNY already.
-  const isOwn = isConnect && asset.position_currency !== 'CNY'
-  const dividend = (readFigure(asset.cumulative_cash_dividend) ?? 0) * (isOwn ? rate : 1)
+  const isInPositionCurrency = isConnect && asset.position_currency !== 'CNY'
+  const dividend = (readFigure(asset.cumulative_cash_dividend) ?? 0) * (isInPositionCurrency ? rate : 1)
   return round(value - cost * rate * quantity + dividend, 2)
 }
 

@@ -8,11 +8,11 @@ export function moneyBackText(sums: MoneyBack[], mask = (text: string) => text):
       .filter(({ amount }) => amount * sign > 0)
       .map(({ amount, currency }) => mask(formatMoney(Math.abs(amount), currency)))
       .join('、')
-  const back = listed(1)
-  const gone = listed(-1)
-  if (!back && !gone) return '现金账户和关联资产不受影响。'
+  const refunded = listed(1)
+  const withdrawn = listed(-1)
+  if (!refunded && !withdrawn) return '现金账户和关联资产不受影响。'
   return [
-    back && `它的交易花掉的 ${back} 会退回现金账户或关联资产。`,
-    gone && `它的交易带来的 ${gone} 会从现金账户或关联资产中扣回。`,
+    refunded && `它的交易花掉的 ${refunded} 会退回现金账户或关联资产。`,
+    withdrawn && `它的交易带来的 ${withdrawn} 会从现金账户或关联资产中扣回。`,
   ].join('')
 }

@@ -77,8 +77,8 @@ export function readChart(chart: ChartDefinition): ChartForm {
 export const groupingTypes = (types: TagType[], target: ChartForm['target_type']): TagType[] =>
   types.filter((type) => {
     const scopes = scopesOf(type)
-    const fits = !scopes.length || scopes.includes(target)
-    return type.is_enabled !== false && (!type.usage || type.usage === 'analysis') && fits
+    const isInScope = !scopes.length || scopes.includes(target)
+    return type.is_enabled !== false && (!type.usage || type.usage === 'analysis') && isInScope
   })
 
 export const portfolioTypes = (types: TagType[]): TagType[] =>

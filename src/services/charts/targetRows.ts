@@ -28,8 +28,8 @@ export function targetRows(tree: ChartNode[], targets: Record<string, number>): 
   }
   list(tree, [], [])
   const known = new Set(rows.flatMap(({ key, isGroup }) => (isGroup ? [] : key)))
-  const gone = Object.keys(targets).filter((key) => !known.has(key))
-  return [...rows, ...gone.map((key) => ({ key, name: key, level: 0, above: [], isGroup: false }))]
+  const deletedKeys = Object.keys(targets).filter((key) => !known.has(key))
+  return [...rows, ...deletedKeys.map((key) => ({ key, name: key, level: 0, above: [], isGroup: false }))]
 }
 
 /** The visible rows: those in expanded groups, or those that match the search. */

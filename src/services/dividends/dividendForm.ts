@@ -51,7 +51,7 @@ export const dividendCurrencies = [
 const text = (figure: number | null | undefined) => (figure ? String(figure) : '')
 
 export function fillForm({ asset, record }: RecordedDividend): DividendForm {
-  const begun: DividendForm = {
+  const initial: DividendForm = {
     exDate: record?.ex_date ?? '',
     perUnit: text(record?.cash_div_tax),
     quantity: '',
@@ -62,9 +62,9 @@ export function fillForm({ asset, record }: RecordedDividend): DividendForm {
     mode: asset.dividend_mode ?? 'cash',
     price: '',
   }
-  if (!record || record.status === 'pending') return begun
+  if (!record || record.status === 'pending') return initial
   const stored: DividendForm = {
-    ...begun,
+    ...initial,
     quantity: text(record.quantity),
     note: record.note ?? '',
     currency: record.currency || 'CNY',

@@ -28,10 +28,10 @@ export function offeredGroups<One extends Offered>(
   keyword: string,
 ) {
   const key = keyword.trim().toLowerCase()
-  const fits = ({ name, code }: One) => [name, code].some((text) => text?.toLowerCase().includes(key))
+  const matches = ({ name, code }: One) => [name, code].some((text) => text?.toLowerCase().includes(key))
   return portfolios
     .map(({ id, name }) => {
-      const own = assets.filter((asset) => asset.portfolio_id === id && fits(asset))
+      const own = assets.filter((asset) => asset.portfolio_id === id && matches(asset))
       return { id, name, assets: own, amount: own.reduce((sum, { amount }) => sum + Number(amount), 0) }
     })
     .filter(({ assets: own }) => own.length)

@@ -72,7 +72,7 @@ export function describeOverview(stats: HomeStats, mode: WealthKind): Overview {
   const hasDebts = net !== undefined
   const leadsWithNet = mode === 'net' && hasDebts
   const lead = leadsWithNet ? net : total
-  const beside = leadsWithNet ? `总资产 ${written(total)}` : `净资产 ${written(net)}`
+  const otherFigure = leadsWithNet ? `总资产 ${written(total)}` : `净资产 ${written(net)}`
   const foreign = leadsWithNet || lead?.currency !== 'CNY' ? undefined : soleForeignCurrency(stats)
 
   return {
@@ -85,7 +85,7 @@ export function describeOverview(stats: HomeStats, mode: WealthKind): Overview {
     },
     // Without assets, there is a net worth but no debt ratio.
     worthLine: hasDebts
-      ? [beside, ...(debtRatio === undefined ? [] : [`资产负债率 ${debtRatio}%`])]
+      ? [otherFigure, ...(debtRatio === undefined ? [] : [`资产负债率 ${debtRatio}%`])]
       : undefined,
     currencies: currencyRows(stats),
     day: describeDay(stats),

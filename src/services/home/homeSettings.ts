@@ -82,8 +82,8 @@ export function settleHomeSettings(unsent: Choices, server: Choices, user: User)
 
 function settle(key: string, now: unknown, before: unknown, changed: unknown): unknown {
   if (key === homeSettingKeys.pinnedCharts) {
-    const [latest, former, wanted] = [now, before, changed].map((pinned) => ({ ids: pinnedIds(pinned) }))
-    return asPinned(mergeEdits(latest!, former!, wanted!).ids)
+    const [latest, former, edited] = [now, before, changed].map((pinned) => ({ ids: pinnedIds(pinned) }))
+    return asPinned(mergeEdits(latest!, former!, edited!).ids)
   }
   if (Array.isArray(changed)) return mergeEdits({ list: now }, { list: before }, { list: changed }).list
   if (!isGroup(changed)) return changed

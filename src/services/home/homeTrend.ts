@@ -195,11 +195,11 @@ export function extremeRows(trend: HomeTrendData | undefined, config: TrendLineC
     const extremes = color === liabilityColor ? undefined : findExtremes(values)
     if (!extremes) return []
     const write = writerOf(extremes)
-    const tell = ({ value, index }: Extremes['highest']) => ({
+    const describe = ({ value, index }: Extremes['highest']) => ({
       date: normalizeDateKey(categories[index]),
       value: prefix + write(value),
     })
-    return [{ name, color, highest: tell(extremes.highest), lowest: tell(extremes.lowest) }]
+    return [{ name, color, highest: describe(extremes.highest), lowest: describe(extremes.lowest) }]
   })
 }
 

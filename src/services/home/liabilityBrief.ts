@@ -7,8 +7,10 @@ export function describeDebts(summary: LiabilitySummary) {
   const display = summary.display_currency || 'CNY'
   /** An amount in the display currency, or in CNY if it couldn't be converted. */
   const money = (cny: unknown, shown: unknown) => {
-    const twin = display === 'CNY' ? undefined : readFigure(shown)
-    return twin === undefined ? formatMoney(readFigure(cny) ?? 0, 'CNY') : formatMoney(twin, display)
+    const displayValue = display === 'CNY' ? undefined : readFigure(shown)
+    return displayValue === undefined
+      ? formatMoney(readFigure(cny) ?? 0, 'CNY')
+      : formatMoney(displayValue, display)
   }
   const next = readFigure(summary.next_monthly_amount)
   return {

@@ -71,8 +71,8 @@ function rowOf(
   stats: HomeStats,
 ): ProfitRow | undefined {
   const currency = stats.displayCurrency || 'CNY'
-  const twin = currency === 'CNY' ? undefined : readFigure(display)
-  const value = twin ?? readFigure(cny)
+  const displayValue = currency === 'CNY' ? undefined : readFigure(display)
+  const value = displayValue ?? readFigure(cny)
   if (value === undefined) return undefined
   const { originalCurrency } = stats
   const inOwn = readFigure(own)
@@ -81,7 +81,7 @@ function rowOf(
   return {
     label,
     note,
-    amount: formatSignedMoney(value, twin === undefined ? '' : getCurrencySymbol(currency)),
+    amount: formatSignedMoney(value, displayValue === undefined ? '' : getCurrencySymbol(currency)),
     sign: signClass(value),
     rate: formatSignedPercent(rate),
     own: isForeign && inOwn !== undefined ? `${formatAmount(inOwn)} ${originalCurrency}` : '',

@@ -20,8 +20,8 @@ const isOpenPicture = ({ status, source }: ImportRecord) =>
 
 /** `savedAt`: when the draft on this device was last changed. */
 export function isExpired(record: ImportRecord, savedAt = 0, now = Date.now()): boolean {
-  const begun = parseServerDate(record.create_time)?.getTime()
-  const last = Math.max(savedAt, begun ?? 0)
+  const startTime = parseServerDate(record.create_time)?.getTime()
+  const last = Math.max(savedAt, startTime ?? 0)
   return isOpenPicture(record) && last > 0 && now - last > draftLasts
 }
 

@@ -129,9 +129,9 @@ export function groupQuotes(
 
 /** Describes which part of the holdings the gain includes. */
 export function coverageText(holdings: DailyQuoteHolding[], summary: DailyQuotes['summary'] = {}): string {
-  const isOfOtherDay = ({ gain, gain_display }: DailyQuoteHolding) =>
+  const isFromOtherDay = ({ gain, gain_display }: DailyQuoteHolding) =>
     isFiniteNumber(gain) && gain_display === null
-  const isCounted = (one: DailyQuoteHolding) => isValued(one) && !isOfOtherDay(one)
+  const isCounted = (one: DailyQuoteHolding) => isValued(one) && !isFromOtherDay(one)
   const all = holdings.length
   const valued = holdings.filter(isCounted).length
   if (valued === all) return ''

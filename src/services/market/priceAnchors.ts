@@ -23,10 +23,10 @@ export function getAnchorStatusText(direction: string | null | undefined, gap: u
   if (isBuy ? distance <= 0 : direction === 'sell' && distance >= 0) {
     return { text: `${isBuy ? '已跌破' : '已涨破'} ${size(distance)}`, className: 'triggered' }
   }
-  const still = distance / (1 + distance / 100)
+  const neededChange = distance / (1 + distance / 100)
   return {
-    text: `${isBuy ? '需跌' : '需涨'} ${size(still)}`,
-    className: Math.abs(still) <= 10 ? 'near' : 'neutral',
+    text: `${isBuy ? '需跌' : '需涨'} ${size(neededChange)}`,
+    className: Math.abs(neededChange) <= 10 ? 'near' : 'neutral',
   }
 }
 

@@ -6,15 +6,15 @@ import { signClass, type SignClass } from '@/utils/figures'
 import { formatSignedMoney, type Figure } from '@/utils/format'
 import { fractionText } from './rankRows'
 
-interface Told {
+interface SummaryFields {
   text: string
   tone?: SignClass
 }
 
 export interface ProfitCard {
-  amount: Told
+  amount: SummaryFields
   /** The part caused by exchange rates, in total and by currency. */
-  fx: (Told & { label: string })[]
+  fx: (SummaryFields & { label: string })[]
 }
 
 /** 0 counts as a gain. */

@@ -100,11 +100,11 @@ export function completeNote(typed: Partial<ContractNote>, type: TransactionType
   ) as [number, number, number]
   const sign = type === 'buy' ? 1 : -1
   const isFollowing = Object.values(typed).filter((text) => text !== undefined).length === 2
-  const follow = (value: number) => (isFollowing && Number.isFinite(value) ? figureText(value, 2) : '')
+  const derive = (value: number) => (isFollowing && Number.isFinite(value) ? figureText(value, 2) : '')
   return {
-    trade: typed.trade ?? follow(settle - sign * fee),
-    fee: typed.fee ?? follow(Math.abs(settle - trade)),
-    settle: typed.settle ?? follow(trade + sign * fee),
+    trade: typed.trade ?? derive(settle - sign * fee),
+    fee: typed.fee ?? derive(Math.abs(settle - trade)),
+    settle: typed.settle ?? derive(trade + sign * fee),
   }
 }
 

@@ -11,7 +11,7 @@ export interface TradeMoney {
 }
 
 type Figure = number | string | null | undefined
-const isThere = (figure: Figure) => figure !== null && figure !== undefined
+const isGiven = (figure: Figure) => figure !== null && figure !== undefined
 const valueOf = (figure: Figure) => Number(figure) || 0
 
 /** The amount of a trade in the currency in which it was paid. An `original_amount` of 0 counts as missing. */
@@ -19,7 +19,7 @@ export function tradeAmount(entry: Partial<Transaction>): TradeMoney {
   const { amount, original_amount: own } = entry
   const inOwn = { value: valueOf(own), currency: getOriginalCurrency(entry) }
   const inCny = { value: valueOf(amount), currency: 'CNY' }
-  if (isCnySettled(entry)) return isThere(amount) || !isThere(own) ? inCny : inOwn
+  if (isCnySettled(entry)) return isGiven(amount) || !isGiven(own) ? inCny : inOwn
   return inOwn.value || !inCny.value ? inOwn : inCny
 }
 
@@ -43,8 +43,8 @@ export function tradeFee(entry: Partial<Transaction>): TradeMoney {
   const { fee, original_fee: own, exchange_rate: rate } = entry
   const inOwn = { value: valueOf(own), currency: getOriginalCurrency(entry) }
   const inCny = { value: valueOf(fee), currency: 'CNY' }
-  if (isCnySettled(entry)) return isThere(fee) || !isThere(own) ? inCny : inOwn
-  if (isThere(own)) return inOwn
+  if (isCnySettled(entry)) return isGiven(fee) || !isGiven(own) ? inCny : inOwn
+  if (isGiven(own)) return inOwn
   return valueOf(rate) ? { ...inOwn, value: inCny.value / valueOf(rate) } : inCny
 }
 

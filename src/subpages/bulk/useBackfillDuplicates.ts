@@ -33,9 +33,9 @@ export function useBackfillDuplicates(
   const duplicateOf = (row: BackfillRow) =>
     duplicates.data.value?.items.find(({ index }) => index === placeOf(row))
   /** Whether the row is being checked. Incomplete rows aren't. */
-  const isLookedFor = (row: BackfillRow) =>
+  const needsSearch = (row: BackfillRow) =>
     duplicates.state.value === 'waiting' &&
     placeOf(row) >= 0 &&
     duplicateQuestion(row, asset()).tx_date !== null
-  return { duplicateOf, isLookedFor }
+  return { duplicateOf, needsSearch }
 }

@@ -34,17 +34,17 @@ export function useBackfillSaving(
     if (!response || response.is_trading_day) return
     const { next_trading_day: next, prev_trading_day: before } = response
     // If the next trading day is in the future, suggest the previous one.
-    const isToCome = next > getTodayString()
+    const isInFuture = next > getTodayString()
     const { confirm } = await showDialog({
       title: '非交易日提醒',
-      content: isToCome
+      content: isInFuture
         ? `${row.date} 为该市场非交易日，最近交易日为 ${before}。\n\n可将这笔补录提前到 ${before}，或仍要在当前日期补录。`
         : `${row.date} 为该市场非交易日，未来最近交易日为 ${next}。\n\n可将这笔补录顺延到 ${next}，或仍要在当前日期补录。`,
-      confirmText: isToCome ? '去上一交易日' : '去下一交易日',
+      confirmText: isInFuture ? '去上一交易日' : '去下一交易日',
       cancelText: '仍要记录',
     })
     if (!confirm) return void keptDays.add(row.date)
-    const date = isToCome ? before : next
+    const date = isInFuture ? before : next
     // Wait for the price of the new date, as the row may be saved right after this.
     const quote = await call(getPriceOn, { id: assetId, date }, { errorDisplay: 'silent' }).catch(
       () => undefined,

@@ -23,8 +23,8 @@ export function useScreenshots() {
   const hasRoom = computed(() => pictures.value.length < most)
 
   async function add() {
-    let land = () => {}
-    const flight = new Promise<void>((resolve) => (land = resolve))
+    let finish = () => {}
+    const flight = new Promise<void>((resolve) => (finish = resolve))
     try {
       const onChosen = () => void flights.add(flight)
       const { tempFilePaths, left: omitted } = await chooseAlbumImages(most - pictures.value.length, onChosen)
@@ -35,7 +35,7 @@ export function useScreenshots() {
       if (!/cancel/i.test(errMsg ?? message ?? '')) showError(message, '选择图片失败')
     } finally {
       flights.delete(flight)
-      land()
+      finish()
     }
   }
 

@@ -31,7 +31,7 @@ interface Confirmed extends Pick<
   /** What else follows once they are in the books. */
   onSuccess?(): void
   /** Adds further events to the usage statistics. */
-  tell?(counts: { imported: number; skipped: number; failed: number }): void
+  onImported?(counts: { imported: number; skipped: number; failed: number }): void
 }
 
 /** Imports the selected holdings, then opens a page with the results. */
@@ -43,7 +43,7 @@ export function useConfirmedImport(attempt: ImportAttempt) {
     trackImportAttempt(setImportAttemptStep(attempt, 7), event, more)
 
   async function confirm(confirmed: Confirmed): Promise<void> {
-    const { draft, selected, total, send, rowsOf, onSuccess, tell, ...about } = confirmed
+    const { draft, selected, total, send, rowsOf, onSuccess, onImported, ...about } = confirmed
     const stored = await mutate({
       name: '这些持仓',
       draft,
@@ -64,7 +64,7 @@ export function useConfirmedImport(attempt: ImportAttempt) {
     // If the response contains no counts, a picture import has imported all rows, but a file import none.
     const uncounted = about.channel === 'vision_screenshot' ? selected : 0
     const { imported_count = uncounted, skipped_count = 0, failed_count = 0 } = stored.answer
-    tell?.({ imported: imported_count, skipped: skipped_count, failed: failed_count })
+    onImported?.({ imported: imported_count, skipped: skipped_count, failed: failed_count })
     track('add_asset_submit_result', {
       status: 'success',
       imported: imported_count,

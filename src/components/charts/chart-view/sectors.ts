@@ -17,7 +17,7 @@ export interface SectorLayout {
   clockwise?: boolean
 }
 
-const turn = Math.PI * 2
+const fullCircle = Math.PI * 2
 
 /** Whether a point lies in a sector. Angles grow clockwise, starting at the right. */
 export function isInSector(x: number, y: number, layout: Partial<SectorLayout>): boolean {
@@ -28,5 +28,5 @@ export function isInSector(x: number, y: number, layout: Partial<SectorLayout>):
   if (distance < r0 || distance > r) return false
   const direction = clockwise ? 1 : -1
   const fromStart = (Math.atan2(y - cy, x - cx) - startAngle) * direction
-  return ((fromStart % turn) + turn) % turn <= (endAngle - startAngle) * direction
+  return ((fromStart % fullCircle) + fullCircle) % fullCircle <= (endAngle - startAngle) * direction
 }

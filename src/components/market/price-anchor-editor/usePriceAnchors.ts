@@ -147,9 +147,9 @@ export function usePriceAnchors() {
     showToast({ title: '已清除，保存后生效' })
   }
 
-  const { mutate: rearm } = useMutation()
+  const { mutate: resetTrigger } = useMutation()
   async function reset({ id }: PriceAnchor): Promise<void> {
-    const written = await rearm({
+    const written = await resetTrigger({
       name: '这次重置',
       send: (context) => call(updatePriceAnchor, { id, body: { status: 'active' } }, context),
       errorText: '重置失败',

@@ -9,11 +9,11 @@ const pause = 800
  */
 export function useComputing(look: () => Promise<boolean>, isChanging: () => boolean) {
   const isComputing = shallowRef(false)
-  let turn = 0
+  let round = 0
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function stop() {
-    turn += 1
+    round += 1
     clearTimeout(timer)
     isComputing.value = false
   }
@@ -21,18 +21,18 @@ export function useComputing(look: () => Promise<boolean>, isChanging: () => boo
 
   async function start() {
     stop()
-    const currentTurn = turn
-    const rest = () => new Promise((resolve) => (timer = setTimeout(resolve, pause)))
+    const currentTurn = round
+    const wait = () => new Promise((resolve) => (timer = setTimeout(resolve, pause)))
     isComputing.value = true
     for (let looks = 0; looks < mostLooks;) {
       if (!isChanging()) {
         looks += 1
-        const isThere = await look().catch(() => false)
-        if (currentTurn !== turn) return
-        if (isThere) break
+        const isReady = await look().catch(() => false)
+        if (currentTurn !== round) return
+        if (isReady) break
       }
-      await rest()
-      if (currentTurn !== turn) return
+      await wait()
+      if (currentTurn !== round) return
     }
     isComputing.value = false
   }

@@ -23,7 +23,7 @@ export function usePortfolioDetail(id: string) {
     persister: { ...copy, read: (params, path) => copy.read(params, path) ?? listed(id) },
     pollWhile: totals.areBehind,
   })
-  totals.follow(holdings, portfolio)
+  totals.watchTotals(holdings, portfolio)
   const display = usePortfolioDisplay(() => id)
 
   const figures = [portfolio, holdings]

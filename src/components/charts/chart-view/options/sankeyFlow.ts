@@ -33,15 +33,15 @@ export function traceSankeyFlow(links: Link[]): SankeyFlow {
   const colors = new Map(roots.map((root, family) => [root, familyColor(family, 0)]))
   roots.forEach((root, family) => {
     const reached = new Set([root])
-    const follow = (name: string, level: number) => {
+    const visit = (name: string, level: number) => {
       for (const target of targets(name)) {
         if (reached.has(target)) continue
         reached.add(target)
         if (!colors.has(target)) colors.set(target, familyColor(family, level))
-        follow(target, level + 1)
+        visit(target, level + 1)
       }
     }
-    follow(root, 1)
+    visit(root, 1)
   })
 
   return {
