@@ -17,7 +17,7 @@ export function usePreview<Draft, Result>(options: {
   settled?(): Promise<unknown>
   /** The current form data. Undefined if the form is invalid; the user has been told why. */
   draft(): Draft | undefined | Promise<Draft | undefined>
-  ask(draft: Draft): Promise<Result>
+  calculate(draft: Draft): Promise<Result>
 }) {
   const shown = shallowRef<Shown<Draft, Result>>()
   const isOpen = shallowRef(false)
@@ -33,7 +33,7 @@ export function usePreview<Draft, Result>(options: {
       const filled = await options.draft()
       if (filled === undefined || isUnmounted) return
       const draft = freeze(JSON.parse(JSON.stringify(filled)) as Draft)
-      const result = await options.ask(draft)
+      const result = await options.calculate(draft)
       if (isUnmounted) return
       shown.value = { draft, result }
       isOpen.value = true

@@ -117,7 +117,7 @@ export function useCustomRecord() {
         source: money.source.value,
       }
     },
-    ask: (draft) =>
+    calculate: (draft) =>
       call(
         previewTransaction,
         { body: toPayload(draft) },

@@ -36,7 +36,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
   const preview = usePreview({
     settled: state.settled,
     draft: async () => (isReady(form.value) && (await knowsRate()) ? form.value : undefined),
-    ask: (draft) =>
+    calculate: (draft) =>
       call(
         previewTransaction,
         { body: toPayload(draft) },
