@@ -1,7 +1,7 @@
 import type { Book } from '../books/book'
 import type { UserRepository } from './userRepository'
 
-/** The data of one user. Routes and books read and change it only through this interface. */
+/** The data of one user. Request handlers and calculations read and change it only through this interface. */
 export interface Account extends UserRepository {
   /** The user's holdings with their entries. */
   readonly book: Book

@@ -165,7 +165,7 @@ export const confirmWebSignIn = post(
   jsonBody<{ scene_id: string }>(),
 )
 
-/** Opens the connection. */
+/** Has no content. The app requests it at the start, so that the connection is open for the first real request. */
 export const checkHealth = get('/health', noContent)
 /** Settings that apply to all users. */
 export const getAppConfig = get(

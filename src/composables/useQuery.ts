@@ -49,7 +49,7 @@ export interface QueryOptions<Params, Data> {
 interface CustomQuery {
   /** Cache key, in place of the endpoint's path. */
   name: string
-  /** Writes that affect this endpoint make the response stale. Default: any change to the user's books. */
+  /** Writes that affect this endpoint make the response stale. Default: any change to the user's ledger. */
   about?: Endpoint
 }
 

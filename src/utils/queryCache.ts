@@ -175,14 +175,14 @@ export function invalidateQueries(path: string, body?: unknown, deletedId?: unkn
     if (!isDeleted) entry.invalidations.value += 1
   }
   removePersistedQueries((stored) => invalidates(path, body, stored))
-  // All responses about the books will be refetched, and then include what other devices have changed.
+  // All responses about the ledger will be refetched, and then include what other devices have changed.
   if (invalidates(path, body, '/')) ledgerVersion.handled = ledgerVersion.latest
 }
 
 /** Both names serve the same data. */
 const areaOf = (path: string) => path.split('/')[1]?.replace('index-cost', 'index-analysis') ?? ''
 
-/** Areas that are independent of the user's books, except for the settings in `queriesBySetting`. */
+/** Areas that are independent of the user's ledger, except for the settings in `queriesBySetting`. */
 const outsideLedger = [
   'settings',
   'notifications',
@@ -194,7 +194,7 @@ const outsideLedger = [
   'surveys',
   'admin',
 ]
-/** Writes to these areas, such as targets, change no figure in the books. */
+/** Writes to these areas, such as targets, change no figure in the ledger. */
 const withoutEffectOnLedger = [
   ...outsideLedger,
   'auth',
@@ -228,7 +228,7 @@ export function invalidates(write: string, body: unknown, read: string): boolean
   const reads = areaOf(read)
   if (write === displayPath && changesOnlyLayout(body)) return read === displayPath
   if (ofTheMarket.test(read)) return false
-  // Binding may merge another account's books into this one.
+  // Binding may merge another account's ledger into this one.
   if (write.startsWith('/auth/bind/')) return true
   if (writes === reads) return true
   // Operators publish app versions, which `versions` returns.

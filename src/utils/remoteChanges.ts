@@ -19,7 +19,7 @@ function shownAtHome(owner: string): string | undefined {
   return requestedAt ? JSON.stringify(data.value) : undefined
 }
 
-/** Checks whether another device has changed the books, and marks cached responses as stale then. */
+/** Checks whether another device has changed the ledger, and marks cached responses as stale then. */
 export async function checkRemoteChanges(): Promise<void> {
   const user = useUserStore()
   const owner = user.ledgerOwner

@@ -28,7 +28,7 @@ interface Confirmed extends Pick<
   send(context: MutationContext): Promise<ImportConfirmResult>
   /** The result of each row, as far as the response says. */
   rowsOf(response: ImportConfirmResult): ImportResultRow[]
-  /** What else follows once they are in the books. */
+  /** Called after the holdings are saved. */
   onSuccess?(): void
   /** Adds further events to the usage statistics. */
   onImported?(counts: { imported: number; skipped: number; failed: number }): void
