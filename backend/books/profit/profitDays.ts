@@ -36,12 +36,12 @@ export const holdingsIn = ({ book }: Account, portfolioId?: string) =>
 /** The days with a profit or loss, oldest first. */
 export function profitDays(account: Account, params: DaysParams): ProfitDay[] {
   const currency = mainCurrency(account)
-  const { parts, evening, places } = find(account, params)
-  const pnl = places()
-  const displayPnl = places()
-  const worth = places()
-  const bought = places()
-  const isKnown = places()
+  const { parts, evening, emptyFigures } = find(account, params)
+  const pnl = emptyFigures()
+  const displayPnl = emptyFigures()
+  const worth = emptyFigures()
+  const bought = emptyFigures()
+  const isKnown = emptyFigures()
   for (const { holding, days } of parts) {
     const { cny } = days.daily
     const shown = amountsIn(currency, days.daily, days, holding)
@@ -77,10 +77,10 @@ export function profitDays(account: Account, params: DaysParams): ProfitDay[] {
 /** All days with a price, oldest first. */
 export function trendDays(account: Account, metric: ProfitMetric, params: DaysParams): TrendDay[] {
   const currency = mainCurrency(account)
-  const { parts, evening, places } = find(account, params)
-  const hasPrice = places()
-  const cny = places()
-  const display = currency === 'CNY' ? cny : places()
+  const { parts, evening, emptyFigures } = find(account, params)
+  const hasPrice = emptyFigures()
+  const cny = emptyFigures()
+  const display = currency === 'CNY' ? cny : emptyFigures()
   for (const { holding, days } of parts) {
     for (let index = days.from(evening + 1); index < days.length; index++) {
       hasPrice[days.days[index]! - evening] = 1
@@ -115,8 +115,8 @@ function find(account: Account, { portfolioId, from, to }: DaysParams) {
   if (to) last = Math.min(last, toDay(to))
   const evening = first - 1
   /** One element for the previous day, and one for each day of the period. */
-  const places = () => new Float64Array(Math.max(0, last - evening + 1))
-  return { parts: last < first ? [] : parts, evening, places }
+  const emptyFigures = () => new Float64Array(Math.max(0, last - evening + 1))
+  return { parts: last < first ? [] : parts, evening, emptyFigures }
 }
 
 /** Adds the daily changes of a figure. Without a price, it stays unchanged. */

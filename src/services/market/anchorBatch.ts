@@ -8,7 +8,7 @@ export type TypedPrices = Record<string, string | undefined>
 
 export const anchorDirections = ['buy', 'sell'] as const
 
-export const placeOf = ({ asset_id }: EditableAnchorAsset, direction: AnchorDirection) =>
+export const anchorKey = ({ asset_id }: EditableAnchorAsset, direction: AnchorDirection) =>
   `${direction} ${asset_id}`
 
 const storedAnchor = (asset: EditableAnchorAsset, direction: AnchorDirection) =>
@@ -16,7 +16,7 @@ const storedAnchor = (asset: EditableAnchorAsset, direction: AnchorDirection) =>
 
 export function priceText(asset: EditableAnchorAsset, direction: AnchorDirection, typed: TypedPrices) {
   const stored = readFigure(storedAnchor(asset, direction)?.anchor_price)
-  return typed[placeOf(asset, direction)] ?? (stored === undefined ? '' : String(stored))
+  return typed[anchorKey(asset, direction)] ?? (stored === undefined ? '' : String(stored))
 }
 
 /** Assets with a price come first. */

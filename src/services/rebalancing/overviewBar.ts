@@ -52,8 +52,8 @@ function labelTierWidth(tier: LabelTier, name: string, percent: string): number 
 
 /** The most detailed label that fits into a block. */
 export function pickAllocationLabelTier(widthPercent: number, name: string, percent: string): LabelTier {
-  const room = (widthPercent / 100) * trackWidth
-  return allocationLabelTiers.find((tier) => labelTierWidth(tier, name, percent) <= room) ?? noLabel
+  const width = (widthPercent / 100) * trackWidth
+  return allocationLabelTiers.find((tier) => labelTierWidth(tier, name, percent) <= width) ?? noLabel
 }
 
 export const formatPercent1 = (value: unknown): string => String(round(readFigure(value) ?? 0, 1))

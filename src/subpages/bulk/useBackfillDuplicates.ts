@@ -29,13 +29,13 @@ export function useBackfillDuplicates(
       ? { body: { asset_id: assetId, items } }
       : undefined
   })
-  const placeOf = ({ key }: BackfillRow) => checkedRows.value.findIndex((row) => row.key === key)
+  const indexOfRow = ({ key }: BackfillRow) => checkedRows.value.findIndex((row) => row.key === key)
   const duplicateOf = (row: BackfillRow) =>
-    duplicates.data.value?.items.find(({ index }) => index === placeOf(row))
+    duplicates.data.value?.items.find(({ index }) => index === indexOfRow(row))
   /** Whether the row is being checked. Incomplete rows aren't. */
   const needsSearch = (row: BackfillRow) =>
     duplicates.state.value === 'waiting' &&
-    placeOf(row) >= 0 &&
+    indexOfRow(row) >= 0 &&
     duplicateQuestion(row, asset()).tx_date !== null
   return { duplicateOf, needsSearch }
 }
