@@ -50,8 +50,8 @@ async function newCode(receiver: string, purpose = 'login'): Promise<string> {
 }
 
 async function signIn(identity: string): Promise<string> {
-  const answer = await ask('POST', '/auth/login/otp', { identity, code: await newCode(identity) })
-  return String(answer.body.access_token)
+  const response = await ask('POST', '/auth/login/otp', { identity, code: await newCode(identity) })
+  return String(response.body.access_token)
 }
 
 test('a code works once, expires after five attempts or five minutes, and can be requested once per minute', async () => {
@@ -148,8 +148,8 @@ test('refused requests return a reason in the common format and change nothing',
     ['POST', '/feedback/', { type: 'bug', content: 'x', images: ['feedback/other.png'] }, ann, 422],
   ]
   for (const [method, path, data, token, status] of cases) {
-    const answer = await ask(method, path, data, token)
-    expect([path, answer.status, typeof answer.body.detail]).toEqual([path, status, 'string'])
+    const response = await ask(method, path, data, token)
+    expect([path, response.status, typeof response.body.detail]).toEqual([path, status, 'string'])
   }
   expect((await ask('GET', '/settings/', undefined, ann)).body).toEqual({ settings: {} })
 
@@ -172,7 +172,7 @@ test("a request in flight when the backend stops changes nothing and isn't repor
   let arrive = () => {}
   const body = new ReadableStream({
     async start(stream) {
-      await new Promise<void>((go) => (arrive = go))
+      await new Promise<void>((resolve) => (arrive = resolve))
       stream.enqueue(new TextEncoder().encode(JSON.stringify(told)))
       stream.close()
     },
@@ -217,8 +217,8 @@ test("browsers don't cache responses, neither data nor pictures", async () => {
   await backend.fetch(new Request(`${url}/uploads`, { method: 'POST', body: form }))
   const headers = { Authorization: `Bearer ${token}` }
   for (const path of ['/portfolios/', `/uploads/${key}`]) {
-    const answer = await backend.fetch(new Request(url + path, { headers }))
-    expect([path, answer.status, answer.headers.get('Cache-Control')]).toEqual([path, 200, 'no-store'])
+    const response = await backend.fetch(new Request(url + path, { headers }))
+    expect([path, response.status, response.headers.get('Cache-Control')]).toEqual([path, 200, 'no-store'])
   }
 })
 
@@ -226,8 +226,8 @@ test('compresses responses to other machines', async () => {
   const token = await signIn(phone)
   const read = async (more: Record<string, string>) => {
     const headers = { Authorization: `Bearer ${token}`, 'Accept-Encoding': 'gzip', ...more }
-    const answer = await backend.fetch(new Request('http://127.0.0.1/api/v1/chart-templates/', { headers }))
-    return [answer.headers.get('Content-Encoding'), (await answer.arrayBuffer()).byteLength] as const
+    const response = await backend.fetch(new Request('http://127.0.0.1/api/v1/chart-templates/', { headers }))
+    return [response.headers.get('Content-Encoding'), (await response.arrayBuffer()).byteLength] as const
   }
   const [here, whole] = await read({})
   const [there, small] = await read({ 'X-Forwarded-For': '192.0.2.7' })
@@ -282,9 +282,9 @@ test('serves the app for every path without a file, and only lets hashed files b
 async function write(method: string, path: string, key: string, body: object, token: string) {
   const headers = { Authorization: `Bearer ${token}`, 'Idempotency-Key': key }
   const url = `http://127.0.0.1/api/v1${path}`
-  const answer = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
-  const kept = answer.headers.get('Idempotency-Keys')
-  return { status: answer.status, body: (await answer.json()) as Record<string, unknown>, kept }
+  const response = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
+  const kept = response.headers.get('Idempotency-Keys')
+  return { status: response.status, body: (await response.json()) as Record<string, unknown>, kept }
 }
 
 function restart() {

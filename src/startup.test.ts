@@ -63,10 +63,10 @@ const formPage = 'subpages/portfolio/add-asset/add-asset'
 let backend: LocalBackend
 let app: VueWrapper
 /** All messages that were shown. */
-let said: string[]
+let messages: string[]
 watch(
   () => openLayers.dialogs[0] ?? openLayers.toast,
-  (message) => message?.title && said.push(message.title),
+  (message) => message?.title && messages.push(message.title),
   { flush: 'sync' },
 )
 
@@ -74,7 +74,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
   expectConsole('[Analytics]', '[App]', '[Pages]', '[Request]', '[Write]', '[client-error]', '[toast:error]')
   setActivePinia(createPinia())
-  said = []
+  messages = []
 })
 afterEach(() => {
   app.unmount()
@@ -98,7 +98,7 @@ async function open(badDays = '') {
 /** Advances the clock and waits for the responses. */
 async function pass(seconds: number) {
   await vi.advanceTimersByTimeAsync(seconds * 1000)
-  for (let turn = 0; turn < 20; turn++) await flushPromises()
+  for (let round = 0; round < 20; round++) await flushPromises()
 }
 
 test('after the session has expired asks once to sign in, however many requests fail', async () => {
@@ -106,7 +106,11 @@ test('after the session has expired asks once to sign in, however many requests 
   useUserStore().setToken('expired')
   await press('刷新')
   await pass(1)
-  expect([useUserStore().isLoggedIn, currentLocation().path, said]).toEqual([false, 'pages/login/login', []])
+  expect([useUserStore().isLoggedIn, currentLocation().path, messages]).toEqual([
+    false,
+    'pages/login/login',
+    [],
+  ])
   await pressBack()
   await pass(0)
   expect(currentLocation().path).toBe('pages/home/home')
@@ -126,7 +130,7 @@ async function expireInForm() {
   useUserStore().setToken('expired')
   await press('保存')
   await pass(1)
-  expect([currentLocation().path, said]).toEqual(['pages/login/login', []])
+  expect([currentLocation().path, messages]).toEqual(['pages/login/login', []])
 }
 
 async function signInAs(phone: string) {
@@ -187,7 +191,7 @@ test.each([
   await request({ url: '/local/bad-days', method: 'POST', data: { rules: badDays } })
   await press(action)
   await pass(300)
-  expect(said).toEqual([message])
+  expect(messages).toEqual([message])
   expect(useUserStore().isLoggedIn).toBe(true)
 })
 

@@ -15,17 +15,17 @@ const code = '123456'
 /** Handles all of the app's requests with an empty backend in this process, until `end` is called. */
 export function startLocalBackend(options: Partial<BackendOptions> = {}): LocalBackend {
   const backend = createBackend({ file: ':memory:', loginCode: code, isTest: true, ...options })
-  const answer = (request: Request) => Promise.race([backend.fetch(request), givenUp(request.signal)])
-  setTransport(answer)
+  const respond = (request: Request) => Promise.race([backend.fetch(request), givenUp(request.signal)])
+  setTransport(respond)
   return {
-    answer,
+    answer: respond,
     async signIn(identity = '13900000001') {
       const post = (path: string, data: object) =>
         httpRequest({ url: `http://127.0.0.1:8000/api/v1${path}`, method: 'POST', data })
       await post('/otp/send', { receiver: identity, purpose: 'login' })
-      const answer = await post('/auth/login/otp', { identity, code })
-      if (answer.statusCode !== 200) throw new Error(JSON.stringify(answer.data))
-      return answer.data as SignInAnswer
+      const response = await post('/auth/login/otp', { identity, code })
+      if (response.statusCode !== 200) throw new Error(JSON.stringify(response.data))
+      return response.data as SignInAnswer
     },
     end() {
       setTransport()

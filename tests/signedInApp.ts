@@ -27,17 +27,17 @@ let held: (() => void)[] = []
 /** The number of requests that the backend is handling. */
 let awaited = 0
 
-export async function answer(request: Request): Promise<Response> {
+export async function respond(request: Request): Promise<Response> {
   const path = new URL(request.url).pathname.replace('/api/v1', '')
   network.requests.push(path)
   const end = network.fault(path, request.method)
   if (end === 'refused') return new Response('{}', { status: 422 })
   awaited += 1
-  const given = await backend.answer(request).finally(() => (awaited -= 1))
-  if (!network.supportsKeys) given.headers.delete('Idempotency-Keys')
-  if (end === 'held') await new Promise<void>((go) => held.push(go))
+  const response = await backend.answer(request).finally(() => (awaited -= 1))
+  if (!network.supportsKeys) response.headers.delete('Idempotency-Keys')
+  if (end === 'held') await new Promise<void>((resolve) => held.push(resolve))
   if (end === 'lost') throw new TypeError('gone')
-  return given
+  return response
 }
 
 /** Opens the app at noon of this day, signed in as a new user or with one of the sample accounts. */
@@ -48,7 +48,7 @@ export async function openApp(day: string, sampleIdentity?: string) {
   Object.assign(network, { fault: noFault, requests: [], supportsKeys: true })
   held = []
   backend = startLocalBackend({ sampleAccount: sampleIdentity !== undefined })
-  setTransport(answer)
+  setTransport(respond)
   const { access_token, user } = await backend.signIn(sampleIdentity)
   useUserStore().setAuth(access_token, user)
 }
@@ -63,7 +63,7 @@ export function closeApp() {
 
 /** Advances the clock, then waits for all responses and lazily loaded modules. */
 export async function settle(ms = 0) {
-  for (let turn = 0; turn < 10; turn++) await vi.advanceTimersByTimeAsync(ms / 10)
+  for (let round = 0; round < 10; round++) await vi.advanceTimersByTimeAsync(ms / 10)
   // A response may cause further requests, so wait until there was none for three rounds.
   for (let quiet = 0; quiet < 3; quiet = awaited ? 0 : quiet + 1) {
     await vi.dynamicImportSettled()
@@ -74,13 +74,13 @@ export async function settle(ms = 0) {
 
 /** Delivers the responses that were held back. */
 export async function deliverResponses() {
-  held.splice(0).forEach((go) => go())
+  held.splice(0).forEach((resolve) => resolve())
   await settle()
 }
 
 /** Runs `work` while all responses to writes to `path` are lost. The user then stops retrying. */
 export async function loseResponse(path: string, work: () => unknown) {
-  network.fault = (asked, method) => (asked.endsWith(path) && method === 'POST' ? 'lost' : undefined)
+  network.fault = (request, method) => (request.endsWith(path) && method === 'POST' ? 'lost' : undefined)
   void work()
   await settle(30_000)
   openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })

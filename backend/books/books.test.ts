@@ -582,8 +582,12 @@ test('a fund order becomes a transaction when its net asset value is known', asy
   }
   const open = await ask<{ id: string }>('POST', '/pending-transactions/', order)
   expect(open).toMatchObject({ nav_ready: false, amount: 300, fee: null })
-  const answer = await ask('PUT', `/pending-transactions/${open.id}`, { price: '1.6', fee: '0', remark: '' })
-  expect(answer).toMatchObject({ converted: true })
+  const response = await ask('PUT', `/pending-transactions/${open.id}`, {
+    price: '1.6',
+    fee: '0',
+    remark: '',
+  })
+  expect(response).toMatchObject({ converted: true })
   expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ quantity: 1187.5 })
   await ask('GET', `/pending-transactions/${open.id}`, undefined, 404)
 
@@ -679,8 +683,8 @@ test('refuses invalid input with a reason and changes nothing', async () => {
     ],
   ]
   for (const [path, body, status, reason] of refused) {
-    const answer = await ask<{ detail: string }>('POST', path, body, status)
-    expect(answer.detail).toContain(reason)
+    const response = await ask<{ detail: string }>('POST', path, body, status)
+    expect(response.detail).toContain(reason)
   }
   expect(await ask('GET', '/assets/')).toEqual(before)
 

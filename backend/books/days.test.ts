@@ -154,10 +154,10 @@ test('deleting a correction also deletes the profits that were entered with it',
     )
     return [position, all]
   }
-  const correct = async (told: object) => {
+  const correct = async (expected: object) => {
     const correction = { type: 'adjustment', remark: '[修正后资产:5100]' }
     const { id: transaction_id } = (await record(deposit, correction)) as { id: string }
-    await ask('PATCH', `/assets/${deposit.id}`, { ...told, transaction_id })
+    await ask('PATCH', `/assets/${deposit.id}`, { ...expected, transaction_id })
     return () => ask('DELETE', `/transactions/${transaction_id}`)
   }
   const deleteFirst = await correct({ manual_holding_pnl_original: 77.7, cumulative_pnl_original: 80 })

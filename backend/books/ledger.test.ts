@@ -14,7 +14,7 @@ const at = (price: number, rate = 1): Market => ({
 })
 
 /** The state of a holding after the prices of `published`. */
-const standing = (entries: Entry[], market: Market, published: string) =>
+const state = (entries: Entry[], market: Market, published: string) =>
   replayHolding(entries, market, published)('2025-12-31')
 
 let days = 0
@@ -219,7 +219,7 @@ test.each(cases)(
   ({ entries, price, rate = 1, quantity, cost, position, positionCny, cumulative }) => {
     days = 0
     const market = at(price, rate)
-    const found = standing(entries(), market, '2025-02-01')
+    const found = state(entries(), market, '2025-02-01')
     const value = market.valueOn('', found.quantity)
     expect(found.quantity).toBeCloseTo(quantity, 6)
     expect(found.cost?.own).toEqual(cost === undefined ? undefined : expect.closeTo(cost, 6))
@@ -241,7 +241,7 @@ test.each([
   (_how, quantity, isTold) => {
     days = 0
     const entries = [buy(100, 1000), entry({ type: 'calibration', sub_type: 'align', quantity })]
-    expect(standing(entries, at(12), '2025-02-01').flowsComplete).toBe(isTold)
+    expect(state(entries, at(12), '2025-02-01').flowsComplete).toBe(isTold)
   },
 )
 
@@ -260,7 +260,7 @@ test("selling all visible units of a money market fund closes the position, alth
       { ...buy(100, 100), date: '2025-01-01' },
       { ...sell(sold, sold), date: '2025-01-03' },
     ]
-    return standing(entries, earning, '2025-01-05').quantity
+    return state(entries, earning, '2025-01-05').quantity
   }
   expect(heldAfter(101)).toBe(0)
   expect(heldAfter(51)).toBeCloseTo(51.01 * 1.01 ** 2, 6)
@@ -274,7 +274,7 @@ test("a transaction doesn't include income that isn't known yet", () => {
     { ...sell(51, 51), date: '2025-01-04' },
   ]
   const quantities = ['2025-01-03', '2025-01-04', '2025-01-06'].map(
-    (published) => standing(entries, earning, published).quantity,
+    (published) => state(entries, earning, published).quantity,
   )
   expect(quantities).toEqual([51, 52, 52 * 1.02])
 })

@@ -54,8 +54,8 @@ afterEach(() => {
 async function ask(routes: ServedEndpoint[], method: string, path: string, body?: object) {
   const headers = { Authorization: `Bearer ${token}` }
   const api = createApiRoutes(routes, context)
-  const answer = await api.request(path, { method, headers, body: JSON.stringify(body) })
-  return answer.json()
+  const response = await api.request(path, { method, headers, body: JSON.stringify(body) })
+  return response.json()
 }
 
 test('fixed paths take precedence over those with an id, regardless of the order of files', async () => {

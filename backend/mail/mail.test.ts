@@ -7,7 +7,7 @@ import { openMail } from './mail'
 type Sent = Parameters<NonNullable<ReturnType<typeof openMail>>>[0]
 
 const email = 'owner@example.com'
-const wanted = { email, include_holdings: true, include_transactions: false, include_net_worth: false }
+const expected = { email, include_holdings: true, include_transactions: false, include_net_worth: false }
 let letters: Sent[] = []
 let isDown = false
 const sendMail = async (letter: Sent) => {
@@ -44,13 +44,13 @@ test('sends a code to an email address, and reports if that failed', async () =>
 test('sends an export by email; if that fails, its owner can download it for a day', async () => {
   openBackend({ sendMail })
   await signIn()
-  expect(await ask('POST', '/export/data', wanted)).toEqual({})
+  expect(await ask('POST', '/export/data', expected)).toEqual({})
   expect(letters).toMatchObject([{ to: email, attachments: [{ filename: 'Velmora-2026-12-22.xlsx' }] }])
   expect(await messages()).toEqual([])
 
   isDown = true
   setDay('2026-12-23')
-  await ask('POST', '/export/data', wanted)
+  await ask('POST', '/export/data', expected)
   const [message] = await messages()
   const path = `/export/files/${message!.action_data.params.file}`
   expect(await ask('GET', path)).toMatchObject({ name: 'Velmora-2026-12-23.xlsx' })
@@ -63,12 +63,12 @@ test('sends an export by email; if that fails, its owner can download it for a d
 
 test('sends email to the server in the setting', async () => {
   openBackend()
-  const heard: string[] = []
+  const events: string[] = []
   const server = createServer((caller) => {
     caller.write('220 ready\r\n')
     let isLetter = false
     caller.setEncoding('utf8').on('data', (text: string) => {
-      heard.push(text)
+      events.push(text)
       if (isLetter) isLetter = !text.endsWith('\r\n.\r\n')
       else if (text.startsWith('DATA')) isLetter = true
       if (text.startsWith('QUIT')) return caller.end('221 bye\r\n')
@@ -81,6 +81,6 @@ test('sends email to the server in the setting', async () => {
   const post = openMail(`smtp://127.0.0.1:${port}`, 'books@example.com')!
   await post({ to: email, subject: 'Hello', text: 'There' })
   server.close()
-  expect(heard.join('')).toMatch(/MAIL FROM:<books@example\.com>[^]+RCPT TO:<owner@example\.com>[^]+Hello/)
+  expect(events.join('')).toMatch(/MAIL FROM:<books@example\.com>[^]+RCPT TO:<owner@example\.com>[^]+Hello/)
   expect(() => openMail('mail.example.com', undefined)).toThrow('SMTP_URL')
 })

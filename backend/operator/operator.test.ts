@@ -131,8 +131,8 @@ test('offers phones the latest version for their platform and channel', async ()
   await publish({ build: 140, platform: 'ios' })
   await publish({ build: 105, platform: 'harmony' })
   const offered = async (phone: string) => {
-    const answer = await ask<VersionCheckResult>('GET', `/versions/check?${phone}`)
-    return [answer.version_info?.build, answer.update_level]
+    const response = await ask<VersionCheckResult>('GET', `/versions/check?${phone}`)
+    return [response.version_info?.build, response.update_level]
   }
   expect(await offered('platform=android&build=100')).toEqual([110, 'important'])
   expect(await offered('platform=android&build=100&channel=huawei')).toEqual([120, 'important'])

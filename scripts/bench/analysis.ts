@@ -31,18 +31,18 @@ async function openAnalysis(page: Page): Promise<number> {
 
 /** The profit analysis of the sample account, first with an empty cache, then with the copies on the device. */
 export async function benchAnalysis(): Promise<Row[]> {
-  const walk = await startJourney()
-  const { page } = walk
+  const journey = await startJourney()
+  const { page } = journey
   // esbuild wraps functions in a call of `__name`, which is missing in the page.
   await page.addInitScript('globalThis.__name = (named) => named')
-  await walk.signIn()
+  await journey.signIn()
   const session = await page.context().newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: 4 })
   const fresh: number[] = []
   const copied: number[] = []
   const open = async () => {
-    await page.goto(`${walk.address}/static/icon.svg`)
-    await walk.open('pages/home/home')
+    await page.goto(`${journey.address}/static/icon.svg`)
+    await journey.open('pages/home/home')
     await page.waitForLoadState('networkidle')
     return openAnalysis(page)
   }
@@ -54,7 +54,7 @@ export async function benchAnalysis(): Promise<Row[]> {
     fresh.push(await open())
     copied.push(await open())
   }
-  await walk.end()
+  await journey.end()
   return [
     {
       what: 'tap on the analysis tab to all its figures',

@@ -42,14 +42,14 @@ async function measureChart(page: Page, address: string): Promise<Drawing> {
 /** Measures the first chart after a tap, with ten years of daily values, and dragging a finger across it. */
 export async function benchCharts(): Promise<Row[]> {
   const { address, server } = await servePage('chart-page')
-  const walk = await startJourney()
+  const journey = await startJourney()
   const app: Drawing[] = []
   const bare: Drawing[] = []
   for (let run = 0; run < runs; run++) {
-    bare.push(await measureChart(walk.page, `${address}?bare`))
-    app.push(await measureChart(walk.page, address))
+    bare.push(await measureChart(journey.page, `${address}?bare`))
+    app.push(await measureChart(journey.page, address))
   }
-  await walk.end()
+  await journey.end()
   server.close()
   const figure = (drawings: Drawing[], name: keyof Drawing) => median(drawings.map((one) => one[name]))
   return [

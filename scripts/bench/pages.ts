@@ -26,12 +26,12 @@ function open(page: Page, path: string): Promise<number> {
 
 /** Opens pages at four times slowed CPU. Their code is already loaded, as it is soon after the app's start. */
 export async function benchPages(): Promise<Row[]> {
-  const walk = await startJourney()
-  const { page } = walk
+  const journey = await startJourney()
+  const { page } = journey
   // esbuild wraps functions in a call of `__name`, which is missing in the page.
   await page.addInitScript('globalThis.__name = (named) => named')
-  await walk.signIn()
-  await walk.open('pages/portfolio/portfolio')
+  await journey.signIn()
+  await journey.open('pages/portfolio/portfolio')
   const session = await page.context().newCDPSession(page)
   const visit = async (path: string, rate: number) => {
     await page.waitForLoadState('networkidle')
@@ -48,6 +48,6 @@ export async function benchPages(): Promise<Row[]> {
     await visit(path, 1)
     times.push(await visit(path, 4))
   }
-  await walk.end()
+  await journey.end()
   return [{ what: 'tap on a page until it is on screen', app: median(times), unit: 'ms', budget: 100 }]
 }

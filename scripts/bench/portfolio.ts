@@ -96,8 +96,8 @@ async function scrollThrough(page: Page): Promise<number> {
   )
 }
 
-async function measure(walk: Journey, bareAddress: string) {
-  const { page } = walk
+async function measure(journey: Journey, bareAddress: string) {
+  const { page } = journey
   // esbuild wraps functions in a call of `__name`, which is missing in the page.
   await page.addInitScript('globalThis.__name = (named) => named')
   const session = await page.context().newCDPSession(page)
@@ -106,8 +106,8 @@ async function measure(walk: Journey, bareAddress: string) {
   await slowDown(4)
   const bare = await openPortfolio(page, firstCard)
   await slowDown(1)
-  await walk.signIn(owner)
-  await walk.open('pages/portfolio/portfolio')
+  await journey.signIn(owner)
+  await journey.open('pages/portfolio/portfolio')
   // The app prefetches the code of portfolios soon after its start.
   await page.waitForRequest(/\/assets\/portfolios-.*\.js/)
   await page.waitForLoadState('networkidle')
@@ -126,9 +126,9 @@ export async function benchPortfolio(): Promise<Row[]> {
   const { address, server } = await servePage('cards-page', await fill(file))
   const results: Awaited<ReturnType<typeof measure>>[] = []
   for (let run = 0; run < runs; run++) {
-    const walk = await startJourney({ file, sampleAccount: false })
-    results.push(await measure(walk, address))
-    await walk.end()
+    const journey = await startJourney({ file, sampleAccount: false })
+    results.push(await measure(journey, address))
+    await journey.end()
   }
   server.close()
   rmSync(folder, { recursive: true })

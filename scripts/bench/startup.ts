@@ -69,16 +69,16 @@ async function measureStart(page: Page, address: string, readyWhen: string): Pro
 /** Measures a cold start until the home tab can be tapped, compared with a bare page of the same framework. */
 export async function benchStartup(): Promise<Row[]> {
   const bare = await servePage('bare')
-  const walk = await startJourney()
-  await walk.page.addInitScript(watchStart)
+  const journey = await startJourney()
+  await journey.page.addInitScript(watchStart)
   const app: Start[] = []
   const nothing: Start[] = []
   for (let run = 0; run < runs; run++) {
-    nothing.push(await measureStart(walk.page, bare.address, 'button'))
-    app.push(await measureStart(walk.page, walk.address, '.tab-bar button'))
+    nothing.push(await measureStart(journey.page, bare.address, 'button'))
+    app.push(await measureStart(journey.page, journey.address, '.tab-bar button'))
   }
-  const total = await measureTotal(walk, bare.address)
-  await walk.end()
+  const total = await measureTotal(journey, bare.address)
+  await journey.end()
   bare.server.close()
   const figure = (starts: Start[], name: keyof Start) => median(starts.map((start) => start[name]))
   return [

@@ -24,13 +24,13 @@ afterEach(() => {
 })
 
 /** A page with fields in its navigation bar, its content, a sheet and a dialog. Another dialog opens later. */
-async function openForm(how: Parameters<typeof useMutation>[0]) {
+async function openForm(options: Parameters<typeof useMutation>[0]) {
   const asks = shallowRef(false)
   let form!: ReturnType<typeof useMutation>
   let leaveLater!: ReturnType<typeof useLeaveLater>
   const field = (name: string) => h('input', { name })
   const page = defineComponent(() => {
-    form = useMutation(how)
+    form = useMutation(options)
     leaveLater = useLeaveLater(500)
     return () => [
       h(CustomNavbar, { title: '目标' }, { right: () => field('bar') }),
@@ -61,16 +61,16 @@ test.each([
   const { asks, form, leaveLater } = await openForm(how)
   expect(free()).toEqual(all)
   for (const end of ['refused', 'stored'] as const) {
-    let answer!: () => void
+    let respond!: () => void
     const send = () =>
       new Promise<void>((resolve, reject) => {
-        answer = end === 'stored' ? resolve : () => reject(Object.assign(new Error(), { statusCode: 422 }))
+        respond = end === 'stored' ? resolve : () => reject(Object.assign(new Error(), { statusCode: 422 }))
       })
     const written = form.mutate({ name: '这个目标', send })
     asks.value = true
     await flushPromises()
     expect(free()).toEqual(meanwhile)
-    answer()
+    respond()
     expect(Boolean(await written)).toBe(end === 'stored')
     asks.value = false
     await vi.waitFor(() => expect(free()).toEqual(all))

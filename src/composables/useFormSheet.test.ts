@@ -13,11 +13,11 @@ interface Named {
 test("if a sheet is reopened for another record during a save, neither record gets the other's data", async () => {
   setActivePinia(createPinia())
   const written: unknown[] = []
-  let answer!: (stored: Named) => void
+  let respond!: (stored: Named) => void
   const { result: sheet } = onPage(() =>
     useFormSheet({
       fill: ({ name, note }: Named) => ({ name, note }),
-      latest: () => new Promise<Named>((resolve) => (answer = resolve)),
+      latest: () => new Promise<Named>((resolve) => (respond = resolve)),
       mutation: (form, { id }) => ({
         name: '这项',
         draft: form,
@@ -32,7 +32,7 @@ test("if a sheet is reopened for another record during a save, neither record ge
   await flushPromises()
   sheet.open({ id: 'b', name: '乙', note: '' })
   // Another device has changed the note meanwhile.
-  answer({ id: 'a', name: '甲', note: '新' })
+  respond({ id: 'a', name: '甲', note: '新' })
   await saving
   expect(written).toEqual([{ id: 'a', name: '甲二', note: '新' }])
   expect([sheet.isOpen, sheet.about, sheet.form]).toEqual([

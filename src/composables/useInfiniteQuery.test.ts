@@ -104,7 +104,7 @@ test("without a total in the response, loads more until a page isn't full", asyn
   const { result: list } = onPage(() => useInfiniteQuery(getPages, () => ({}), { byPage: 'size' }))
   await flushPromises()
   const seen = []
-  for (let turn = 0; turn < 3; turn++) {
+  for (let round = 0; round < 3; round++) {
     seen.push([list.items.value.length, list.hasMore.value])
     await list.loadMore()
   }

@@ -30,13 +30,13 @@ let holds: boolean
 let fails: boolean | 404
 /** The status of responses to changes. */
 let refusal = 404
-let asked: string[]
+let requests: string[]
 
 const range = shallowRef('1m')
 const open = (options?: QueryOptions<{ range: string }, Line>) =>
   onPage(() => useQuery(getLine, () => ({ range: range.value }), options))
 const release = async () => {
-  held.splice(0).forEach((go) => go())
+  held.splice(0).forEach((resolve) => resolve())
   await flushPromises()
 }
 
@@ -48,7 +48,7 @@ beforeEach(async () => {
   range.value = '1m'
   total = 100
   held = []
-  asked = []
+  requests = []
   holds = fails = false
   setTransport(async (request) => {
     const { pathname, searchParams } = new URL(request.url)
@@ -57,10 +57,10 @@ beforeEach(async () => {
       if (pathname.endsWith('/transactions/')) total += 1
       return new Response('')
     }
-    asked.push(searchParams.get('range')!)
+    requests.push(searchParams.get('range')!)
     const body = { range: searchParams.get('range'), total, ...(fails === 404 && { detail: '记录不存在' }) }
     const status = fails === true ? 400 : fails || 200
-    if (holds) await new Promise<void>((go) => held.push(go))
+    if (holds) await new Promise<void>((resolve) => held.push(resolve))
     return Response.json(body, { status })
   })
 })
@@ -134,7 +134,7 @@ test('ignores responses to requests from before a write, and sends one request a
   await flushPromises()
   expect(line.data.value?.total).toBe(102)
   await release()
-  expect([line.data.value?.total, asked.length]).toEqual([102, 2])
+  expect([line.data.value?.total, requests.length]).toEqual([102, 2])
 })
 
 test('refetches everything if a write finds its record deleted', async () => {
@@ -163,12 +163,12 @@ test('keeps a deleted record on its page until that closes, and updates lists at
   await flushPromises()
   await call(drop, { id: '1m' })
   await flushPromises()
-  expect([line.state.value, asked]).toEqual(['ready', ['1m', '1y', '1y']])
+  expect([line.state.value, requests]).toEqual(['ready', ['1m', '1y', '1y']])
   expect(other.state.value).toBe('ready')
   // After unlinking, the record and its former counterpart are refetched.
   await call(remove('/transactions/:id/linked-counterpart', noContent), { id: '1m' })
   await flushPromises()
-  expect(asked).toEqual(['1m', '1y', '1y', '1m', '1y'])
+  expect(requests).toEqual(['1m', '1y', '1y', '1m', '1y'])
 })
 
 test('if a refetch after a write fails, keeps the data with an error, and retries when the page is next shown', async () => {
@@ -195,19 +195,19 @@ test('if a refetch after a write fails, keeps the data with an error, and retrie
 test('a successful retry also retries the other failed parts of the page, and only those', async () => {
   fails = true
   const { result: parts } = onPage(() =>
-    ['1m', '1y'].map((given) => useQuery(getLine, () => ({ range: given }))),
+    ['1m', '1y'].map((options) => useQuery(getLine, () => ({ range: options }))),
   )
   await flushPromises()
   const states = () => parts.map(({ state }) => state.value)
   expect(states()).toEqual(['failed', 'failed'])
   expect(await parts[0]!.reload()).toBe(false)
-  expect(asked).toEqual(['1m', '1y', '1m'])
+  expect(requests).toEqual(['1m', '1y', '1m'])
   fails = false
   await parts[0]!.reload()
   await flushPromises()
   expect(states()).toEqual(['ready', 'ready'])
   await parts[0]!.reload()
-  expect(asked.slice(3)).toEqual(['1m', '1y', '1m'])
+  expect(requests.slice(3)).toEqual(['1m', '1y', '1m'])
 })
 
 test("doesn't refetch for hidden pages, nor fresh data", async () => {
@@ -216,14 +216,14 @@ test("doesn't refetch for hidden pages, nor fresh data", async () => {
   hide()
   show()
   await flushPromises()
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
   hide()
   await call(book)
   await flushPromises()
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
   show()
   await flushPromises()
-  expect(asked).toHaveLength(2)
+  expect(requests).toHaveLength(2)
 })
 
 test('the age and day of a response are those of its request', async () => {
@@ -239,7 +239,7 @@ test('the age and day of a response are those of its request', async () => {
     hide()
     show()
     await release()
-    counts.push(`${time} ${asked.length}`)
+    counts.push(`${time} ${requests.length}`)
   }
   // Requests around midnight: responses are refetched after half an hour, on a new day, and if the clock was set
   // back.
@@ -256,10 +256,10 @@ test.each([
   open({ staleTime: 30 * 60_000 })
   await flushPromises()
   vi.setSystemTime(new Date(phoneTime))
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
   syncServerClock('Wed, 23 Dec 2026 15:59:00 GMT')
   await flushPromises()
-  expect(asked).toHaveLength(2)
+  expect(requests).toHaveLength(2)
   syncServerClock(new Date().toUTCString())
 })
 
@@ -268,10 +268,10 @@ test('reordering cards makes no figures stale; changing the currency does', asyn
   await flushPromises()
   await call(updatePortfolioDisplay, { id: 'p', body: { asset_sort: 'name_asc' } })
   await flushPromises()
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
   await call(updatePortfolioDisplay, { id: 'p', body: { display_currency: 'USD' } })
   await flushPromises()
-  expect(asked).toHaveLength(2)
+  expect(requests).toHaveLength(2)
 })
 
 test('a setting only makes figures stale that depend on it', async () => {
@@ -279,10 +279,10 @@ test('a setting only makes figures stale that depend on it', async () => {
   await flushPromises()
   await call(saveSetting, { body: { key: 'home_module_order', value: [] } })
   await flushPromises()
-  expect(asked).toHaveLength(1)
+  expect(requests).toHaveLength(1)
   await call(saveSetting, { body: { key: 'display_main_currency', value: 'USD' } })
   await flushPromises()
-  expect(asked).toHaveLength(2)
+  expect(requests).toHaveLength(2)
 })
 
 test("never shows another user's data, and keeps that of an expired session for its owner", async () => {
@@ -309,7 +309,7 @@ test('keeps a change by the user when an earlier response arrives', async () => 
   holds = true
   void line.reload()
   await flushPromises()
-  line.change((answer) => ({ ...answer, total: 7 }))
+  line.change((response) => ({ ...response, total: 7 }))
   expect(line.data.value?.total).toBe(7)
   await release()
   expect(line.data.value?.total).toBe(7)
@@ -319,7 +319,7 @@ test('shows the stored copy and refetches it, regardless of `staleTime`', async 
   const kept: [string, number][] = []
   const persister = {
     read: ({ range }: { range: string }) => (range === '1m' ? { range, total: 55 } : undefined),
-    keep: (question: { range: string }, answer: Line) => void kept.push([question.range, answer.total]),
+    keep: (question: { range: string }, response: Line) => void kept.push([question.range, response.total]),
   }
   const { result: line } = open({ persister, staleTime: 60_000 })
   expect(line.data.value?.total).toBe(55)
@@ -339,17 +339,17 @@ test('polls while the backend is working, for at most three minutes, and only wh
   const onPollingTimeout = vi.fn()
   const { result: line, hide, show } = open({ pollWhile: ({ total }) => total < 103, onPollingTimeout })
   await vi.advanceTimersByTimeAsync(6000)
-  expect(asked).toHaveLength(4)
+  expect(requests).toHaveLength(4)
   hide()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked).toHaveLength(4)
+  expect(requests).toHaveLength(4)
   show()
   await vi.advanceTimersByTimeAsync(200_000)
-  expect([asked.length, onPollingTimeout.mock.calls.length]).toEqual([94, 1])
+  expect([requests.length, onPollingTimeout.mock.calls.length]).toEqual([94, 1])
   total = 103
   await line.reload()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked).toHaveLength(95)
+  expect(requests).toHaveLength(95)
 })
 
 test("works without a stored copy if that is unreadable, invalid or doesn't fit into the storage", async () => {

@@ -30,9 +30,9 @@ test("goes back past a frame's history steps in browsers that report an outdated
 test.each([true, false])(
   'says whether the browser has animated the step itself: %s',
   (hasUAVisualTransition) => {
-    const heard = vi.fn()
-    browserHistory().listen(heard)
+    const events = vi.fn()
+    browserHistory().listen(events)
     window.dispatchEvent(Object.assign(new PopStateEvent('popstate'), { hasUAVisualTransition }))
-    expect(heard).toHaveBeenCalledWith(hasUAVisualTransition)
+    expect(events).toHaveBeenCalledWith(hasUAVisualTransition)
   },
 )

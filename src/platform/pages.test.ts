@@ -151,14 +151,14 @@ test('keeps the pages of tabs until a relaunch', async () => {
 })
 
 test('calls the hooks of each page when it is shown or hidden', async () => {
-  const said: string[] = []
+  const messages: string[] = []
   const home = top()
-  home.lifecycle.on.show.add(() => said.push('home shows'))
-  home.lifecycle.on.hide.add(() => said.push('home hides'))
+  home.lifecycle.on.show.add(() => messages.push('home shows'))
+  home.lifecycle.on.hide.add(() => messages.push('home hides'))
   await navigateTo('detail')
   await redirectTo('settings')
   await navigateBack()
-  expect(said).toEqual(['home hides', 'home shows'])
+  expect(messages).toEqual(['home hides', 'home shows'])
 })
 
 test.each([

@@ -23,19 +23,19 @@ test('stored values keep their type, and a missing key has none', () => {
 })
 
 test('events reach all listeners, also if one throws, until their component is unmounted', () => {
-  const heard: string[] = []
+  const events: string[] = []
   expectConsole('[Events]')
   const component = effectScope()
   const stopFirst = onEvent('auth:logout', () => {
     throw new Error('listener')
   })
-  component.run(() => onEvent('auth:logout', () => heard.push('component')))
-  const stopLast = onEvent('auth:logout', () => heard.push('last'))
+  component.run(() => onEvent('auth:logout', () => events.push('component')))
+  const stopLast = onEvent('auth:logout', () => events.push('last'))
   emitEvent('auth:logout')
-  expect(heard).toEqual(['component', 'last'])
+  expect(events).toEqual(['component', 'last'])
   component.stop()
   emitEvent('auth:logout')
-  expect(heard).toEqual(['component', 'last', 'last'])
+  expect(events).toEqual(['component', 'last', 'last'])
   stopFirst()
   stopLast()
 })
@@ -44,8 +44,8 @@ test('resolves with any status, and only rejects without a response', async () =
   const seen: unknown[] = []
   const stop = observeHttp(({ statusCode, errMsg }) => seen.push(statusCode ?? errMsg))
   setTransport(async (request) => Response.json({ got: new URL(request.url).search }, { status: 503 }))
-  const answer = await httpRequest({ url: 'http://a/b?x=1', data: { y: '中', none: null } })
-  expect(answer).toMatchObject({ statusCode: 503, data: { got: '?x=1&y=%E4%B8%AD' } })
+  const response = await httpRequest({ url: 'http://a/b?x=1', data: { y: '中', none: null } })
+  expect(response).toMatchObject({ statusCode: 503, data: { got: '?x=1&y=%E4%B8%AD' } })
 
   setTransport(() => Promise.reject(new TypeError('refused')))
   await expect(httpRequest({ url: 'http://a/b' })).rejects.toEqual({ errMsg: 'request:fail refused' })

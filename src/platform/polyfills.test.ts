@@ -2,14 +2,14 @@ import { expect, test } from 'vitest'
 import { installPolyfills } from './polyfills'
 
 test('replacements for missing methods return the same results', () => {
-  const answers = () => [
+  const responses = () => [
     [[1, 2, 3].at(-1), [1, 2, 3].at(0), [1].at(3), 'ab'.at(-2)],
     [[1, 2, 3, 4].findLast((item) => item % 2 === 1), [1].findLast((item) => item > 1)],
     [[3, 1, 2].toSorted((one, other) => one - other), ['b', 'a'].toSorted(), [1, 2].toReversed()],
     [[1, 2, 3].toSpliced(1, 1, 8, 9), [1, 2, 3].toSpliced(-1, 1)],
     [Object.hasOwn({ a: 1 }, 'a'), Object.hasOwn({}, 'toString')],
   ]
-  const own = answers()
+  const own = responses()
   const newer: [object, string[]][] = [
     [Array.prototype, ['at', 'findLast', 'toReversed', 'toSorted', 'toSpliced']],
     [String.prototype, ['at']],
@@ -20,7 +20,7 @@ test('replacements for missing methods return the same results', () => {
   )
   for (const [target, name] of kept) Reflect.deleteProperty(target, name)
   installPolyfills()
-  const added = answers()
+  const added = responses()
   const isAdded = kept.every(
     ([target, name, method]) => Reflect.getOwnPropertyDescriptor(target, name)?.value !== method.value,
   )

@@ -23,20 +23,20 @@ const ann: UserProfile = { id: 'ann' }
 const bob: UserProfile = { id: 'bob' }
 
 /** The backend's responses by path; an array contains successive responses. */
-let answers: Record<string, unknown>
+let responses: Record<string, unknown>
 let calls: string[]
 
 beforeEach(() => {
   setActivePinia(createPinia())
   clearQueryCache()
   expectConsole('[Pages]', '[Settings]', '[pnlColor]', '[theme]')
-  answers = {}
+  responses = {}
   calls = []
   setTransport(async (request) => {
     const path = new URL(request.url).pathname.replace('/api/v1', '')
     calls.push(`${request.method} ${path}`)
-    const answer = answers[path]
-    return answer === undefined ? new Response('{}', { status: 500 }) : Response.json(await answer)
+    const response = responses[path]
+    return response === undefined ? new Response('{}', { status: 500 }) : Response.json(await response)
   })
 })
 afterEach(() => setTransport())
@@ -44,10 +44,10 @@ afterEach(() => setTransport())
 test("removes the previous user's data before a new user sees anything", () => {
   const user = useUserStore()
   const cache = useChartCacheStore()
-  const heard: (string | undefined)[] = []
+  const events: (string | undefined)[] = []
   const stops = [
-    onEvent('auth:user-switch', () => heard.push(`switch from ${user.userInfo?.id}`)),
-    onEvent('auth:logout', () => heard.push(`logout ${user.isLoggedIn}`)),
+    onEvent('auth:user-switch', () => events.push(`switch from ${user.userInfo?.id}`)),
+    onEvent('auth:logout', () => events.push(`logout ${user.isLoggedIn}`)),
   ]
   user.setAuth('t1', ann)
   cache.setHomeStats({ totalAssets: 1 })
@@ -62,7 +62,7 @@ test("removes the previous user's data before a new user sees anything", () => {
   user.setAuth('t3', ann)
   user.authPromptShown = true
   user.setAuth('t4', ann)
-  expect(heard).toEqual(['switch from ann', 'logout false'])
+  expect(events).toEqual(['switch from ann', 'logout false'])
   expect(user.authPromptShown).toBe(false)
   user.logout()
   expect(copies.map((key) => readSwrCache(key, ann))).toEqual([null, null, null])
@@ -123,7 +123,7 @@ test('masks amounts in all windows when one does', () => {
 })
 
 test('requests a setting once, and returns the default if there is none', async () => {
-  answers = { '/settings/a': { value: false }, '/settings/b': { value: null }, '/settings/': {} }
+  responses = { '/settings/a': { value: false }, '/settings/b': { value: null }, '/settings/': {} }
   expect([
     await settingsApi.get('a', 5),
     await settingsApi.get('b', 5),
@@ -131,15 +131,15 @@ test('requests a setting once, and returns the default if there is none', async 
   ]).toEqual([false, 5, 6])
   expect(calls).toHaveLength(2)
   expect(await settingsApi.set('a', 'x')).toBe(true)
-  answers['/settings/a'] = { value: 'x' }
+  responses['/settings/a'] = { value: 'x' }
   expect(await settingsApi.get('a')).toBe('x')
   let answerLate = (_: unknown) => {}
-  answers['/settings/d'] = new Promise((resolve) => (answerLate = resolve))
-  const asked = settingsApi.get('d')
+  responses['/settings/d'] = new Promise((resolve) => (answerLate = resolve))
+  const pending = settingsApi.get('d')
   await settingsApi.set('d', 'new')
-  answers['/settings/d'] = { value: 'new' }
+  responses['/settings/d'] = { value: 'new' }
   answerLate({ value: 'old' })
-  await asked
+  await pending
   expect(await settingsApi.get('d')).toBe('new')
   expect(await settingsApi.get('c', 7)).toBe(7)
   expect(await settingsApi.get('c', 8)).toBe(8)
@@ -148,13 +148,13 @@ test('requests a setting once, and returns the default if there is none', async 
 test('ignores a late response for the previous user', async () => {
   const user = useUserStore()
   user.setAuth('t1', ann)
-  let answer = (_: unknown) => {}
-  answers = { '/settings/goal': new Promise((resolve) => (answer = resolve)) }
-  const asked = settingsApi.get('goal', 0)
+  let respond = (_: unknown) => {}
+  responses = { '/settings/goal': new Promise((resolve) => (respond = resolve)) }
+  const pending = settingsApi.get('goal', 0)
   user.setAuth('t2', bob)
-  answer({ value: 100 })
-  expect(await asked).toBe(0)
-  answers = { '/settings/goal': { value: 7 } }
+  respond({ value: 100 })
+  expect(await pending).toBe(0)
+  responses = { '/settings/goal': { value: 7 } }
   expect(await settingsApi.get('goal', 0)).toBe(7)
 })
 
@@ -171,7 +171,7 @@ const entry = (id: string, change: Partial<PendingTransaction> = {}): PendingTra
 test('pending transactions: a local change overrides an earlier response', async () => {
   useUserStore().setAuth('t1', ann)
   const store = usePendingTxStore()
-  answers = {
+  responses = {
     '/pending-transactions/': [
       entry('late', { nav_date: '2026-03-01' }),
       entry('ready', { nav_ready: true }),
@@ -203,7 +203,7 @@ test('pending transactions: a local change overrides an earlier response', async
 test('pending transactions: refetches after a write that may have changed them, also during a request', async () => {
   useUserStore().setAuth('t1', ann)
   const store = usePendingTxStore()
-  answers = { '/pending-transactions/': [entry('first')], '/assets/a1': {}, '/settings/': {} }
+  responses = { '/pending-transactions/': [entry('first')], '/assets/a1': {}, '/settings/': {} }
   await store.refreshIfStale()
   await call(saveSetting, { body: { key: 'home_module_order', value: [] } })
   expect(await store.refreshIfStale()).toMatchObject({ fetched: false })
@@ -211,10 +211,10 @@ test('pending transactions: refetches after a write that may have changed them, 
   expect(await store.refreshIfStale()).toMatchObject({ fetched: true })
 
   let answerLate = (_: unknown) => {}
-  answers['/pending-transactions/'] = new Promise((resolve) => (answerLate = resolve))
+  responses['/pending-transactions/'] = new Promise((resolve) => (answerLate = resolve))
   const refresh = store.refresh()
   await call(deleteAsset, { id: 'a1' })
-  answers['/pending-transactions/'] = []
+  responses['/pending-transactions/'] = []
   answerLate([entry('first')])
   expect(await refresh).toEqual({ ok: true, fetched: true })
   expect(store.items).toEqual([])
@@ -223,7 +223,7 @@ test('pending transactions: refetches after a write that may have changed them, 
 test('changes the colours of gains and losses at once, and undoes it if the backend refuses', async () => {
   useUserStore().setAuth('t1', ann)
   const store = usePnlColorStore()
-  answers = { '/settings/pnl_color_scheme': { value: 'green-up' } }
+  responses = { '/settings/pnl_color_scheme': { value: 'green-up' } }
   await store.ensureSynced('ann')
   await store.ensureSynced('ann')
   expect([store.isGreenUp, calls.length]).toEqual([true, 1])
@@ -241,7 +241,7 @@ test('retries to load the colours when the next page is shown', async () => {
   const store = usePnlColorStore()
   await store.ensureSynced('ann')
   expect(store.isGreenUp).toBe(false)
-  answers = { '/settings/pnl_color_scheme': { value: 'green-up' } }
+  responses = { '/settings/pnl_color_scheme': { value: 'green-up' } }
   await store.ensureSynced('ann')
   expect(store.isGreenUp).toBe(true)
 })

@@ -13,20 +13,20 @@ let http: typeof Http
 let analytics: Analytics
 let sent: Sent[]
 /** The backend's response to all requests. */
-let answer: () => Response | Promise<Response>
+let respond: () => Response | Promise<Response>
 
 /** The module keeps its state until the app restarts, so each test imports it anew. */
 beforeEach(async () => {
   vi.useFakeTimers()
   vi.resetModules()
-  answer = () => new Response('{}')
+  respond = () => new Response('{}')
   const calls: Sent[] = (sent = [])
   http = await import('@/platform/http')
   http.setTransport(async (request) => {
     const path = new URL(request.url).pathname.replace('/api/v1', '')
     const authorization = request.headers.get('Authorization')
     if (path.startsWith('/analytics')) calls.push({ path, authorization, body: await request.json() })
-    return answer()
+    return respond()
   })
   analytics = (await import('./analytics')).analytics
 })
@@ -59,7 +59,7 @@ test('each start is a session; sends ten events per batch', async () => {
 
 test('a batch that fails four times returns to the front of the queue, which survives a restart', async () => {
   analytics.init()
-  answer = () => new Response('', { status: 500 })
+  respond = () => new Response('', { status: 500 })
   analytics.track('first')
   analytics.flush()
   await settle()
@@ -73,7 +73,7 @@ test('a batch that fails four times returns to the front of the queue, which sur
 test('never sends the events of a previous user', async () => {
   storage.set('auth_token', 'token of the first')
   analytics.init()
-  answer = () => new Response('', { status: 500 })
+  respond = () => new Response('', { status: 500 })
   analytics.track('of the first')
   analytics.flush()
   await settle()
@@ -88,7 +88,7 @@ test('never sends the events of a previous user', async () => {
 
 test('sends an immediate event alone, without queueing it', async () => {
   analytics.init()
-  answer = () => new Response('', { status: 500 })
+  respond = () => new Response('', { status: 500 })
   analytics.track('waits')
   analytics.track('urgent', {}, { immediate: true })
   await vi.advanceTimersByTimeAsync(7100)
@@ -105,13 +105,13 @@ test('drops the oldest events if the queue is full', () => {
 test('reports failed requests without their query, and none for an expired session', async () => {
   analytics.init()
   const call = async (status: number, body: object) => {
-    answer = () => new Response(JSON.stringify(body), { status })
+    respond = () => new Response(JSON.stringify(body), { status })
     await http.httpRequest({ url: 'http://127.0.0.1/api/v1/assets/7?name=secret' })
   }
   await call(401, {})
   await call(200, {})
   await call(404, { detail: '资产不存在' })
-  answer = () => Promise.reject(new Error('offline'))
+  respond = () => Promise.reject(new Error('offline'))
   await http.httpRequest({ url: '/api/v1/tags?q=secret', method: 'post' }).catch(() => {})
 
   const errors = analytics.eventQueue.map((event) => event.properties)
@@ -134,7 +134,7 @@ test("doesn't report the contents of a refused form", async () => {
     { loc: ['body', 'amount'], msg: '金额过大', input: 'secret' },
     '「secret」的余额不足，每月利息 4,321.05',
   ]
-  answer = () => new Response(JSON.stringify({ detail }), { status: 422 })
+  respond = () => new Response(JSON.stringify({ detail }), { status: 422 })
   const refused = await http.httpRequest({ url: '/api/v1/transactions/', method: 'post' })
   analytics.trackBusinessError('save', refused)
   // The event that browsers fire for an unhandled rejection.
@@ -164,7 +164,7 @@ test('sends nothing if switched off, also no page timings', async () => {
 test('the last flush waits for its response, for a limited time', async () => {
   analytics.init()
   await analytics.flushNow()
-  answer = () => new Promise(() => {})
+  respond = () => new Promise(() => {})
   analytics.track('last')
   let done = false
   void analytics.flushNow().then(() => (done = true))

@@ -20,15 +20,15 @@ const save = post('/funds/', record<Fund>('id'), jsonBody<{ name: string }, { fr
 const confirm = post('/confirm', noContent)
 const publish = post('/admin/versions', enveloped(noContent))
 
-let answer: unknown
-let asked: Request[]
+let response: unknown
+let requests: Request[]
 beforeEach(() => {
   expectConsole('[Request]', '[toast:error]')
   hideToast()
-  asked = []
+  requests = []
   setTransport(async (request) => {
-    asked.push(request)
-    return typeof answer === 'string' ? new Response(answer) : Response.json(answer)
+    requests.push(request)
+    return typeof response === 'string' ? new Response(response) : Response.json(response)
   })
 })
 afterEach(() => setTransport())
@@ -60,7 +60,7 @@ test.each<[string, () => Promise<unknown>, unknown, unknown]>([
   ],
   ['a write that answers nothing', () => call(confirm), '', undefined],
 ])('%s is understood', async (_, ask, body, expected) => {
-  answer = body
+  response = body
   expect(await ask()).toEqual(expected)
   expect(openLayers.toast).toBeUndefined()
 })
@@ -90,27 +90,27 @@ test.each<[string, () => Promise<unknown>, unknown, string]>([
   ['a list that should be sealed', () => call(getTasks), [fund], '请求失败'],
   ['a seal of another kind', () => call(publish), { code: '0' }, '请求失败'],
   ['a refusal where none would be an answer', () => call(getEntry), { code: 7, message: '请稍候' }, '请稍候'],
-])('%s is a failure, told once', async (_, ask, body, said) => {
+])('%s is a failure, told once', async (_, ask, body, message) => {
   vi.useFakeTimers({ now: Date.now() + (later += 60_000) })
-  answer = body
+  response = body
   await expect(ask()).rejects.toMatchObject({ _errorNotified: true })
-  expect(openLayers.toast?.title).toBe(said)
+  expect(openLayers.toast?.title).toBe(message)
   vi.useRealTimers()
 })
 /** Network errors are only shown every few seconds, so each test starts later. */
 let later = 0
 
 test("encodes ids so that they can't change the path, and sends other parameters in the query", async () => {
-  answer = fund
+  response = fund
   await call(getFund, { id: '../x?y' })
   await call(save, { from: 'a b', body: { name: 'x' } })
-  expect(asked.map(({ url }) => url.replace(/.*\/api\/v1/, ''))).toEqual([
+  expect(requests.map(({ url }) => url.replace(/.*\/api\/v1/, ''))).toEqual([
     '/funds/..%2Fx%3Fy',
     '/funds/?from=a%20b',
   ])
-  expect(await asked[1]!.json()).toEqual({ name: 'x' })
+  expect(await requests[1]!.json()).toEqual({ name: 'x' })
   for (const id of ['', '.', '..']) await expect(call(getFund, { id })).rejects.toThrow(TypeError)
-  expect(asked).toHaveLength(2)
+  expect(requests).toHaveLength(2)
 })
 
 test('sends an idempotency key only to a backend that supports it, and then retries writes', async () => {

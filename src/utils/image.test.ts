@@ -61,13 +61,13 @@ it.each([
   [{ platform: 'android', system: 'Android' }, false],
   [{ platform: 'ios', system: 'iOS 9' }, true],
   [undefined, true],
-])('whether %j can read screenshots: %s', (info, wanted) => {
+])('whether %j can read screenshots: %s', (info, expected) => {
   const systemInfo = () => {
     if (!info) throw new Error('no information')
     return info as SystemInfo
   }
   installPhoneHost({ ...host, systemInfo })
-  expect(supportsScreenshotOcr()).toBe(wanted)
+  expect(supportsScreenshotOcr()).toBe(expected)
 })
 
 describe('# choosing pictures', () => {

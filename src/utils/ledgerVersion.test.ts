@@ -4,13 +4,13 @@ import { retryOnConflict, trackLedgerVersion } from './ledgerVersion'
 test.each([
   ['in their order', ['before', 'after']],
   ['one overtaking the other', ['after', 'before']],
-])('reads again if another device writes meanwhile, with the responses %s', async (_, answers) => {
-  const looks = [answers, ['after']]
+])('reads again if another device writes meanwhile, with the responses %s', async (_, responses) => {
+  const looks = [responses, ['after']]
   const written = await retryOnConflict(
     async () => {
-      const heard = looks.shift()!
-      heard.forEach((state) => trackLedgerVersion(state))
-      return heard
+      const events = looks.shift()!
+      events.forEach((state) => trackLedgerVersion(state))
+      return events
     },
     async (heard, { version }) => {
       if (version !== 'after') throw { statusCode: 412 }

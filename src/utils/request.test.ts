@@ -9,7 +9,7 @@ import { invalidatesAnalysisData, readAnalysisDirtyAt } from './dataInvalidation
 import { beginSession, connectSession, request, type RequestOptions } from './request'
 
 let calls: Request[] = []
-const answers = (...statuses: (number | 'timeout' | 'refused')[]) =>
+const responses = (...statuses: (number | 'timeout' | 'refused')[]) =>
   setTransport(async (call) => {
     calls.push(call)
     const status = statuses[Math.min(calls.length, statuses.length) - 1]!
@@ -29,10 +29,10 @@ async function end(options: RequestOptions) {
 }
 
 /** All messages that were shown, including closed ones. */
-let said: string[] = []
+let messages: string[] = []
 watch(
   () => openLayers.dialogs[0]?.title ?? openLayers.toast?.title,
-  (title) => title && said.push(title),
+  (title) => title && messages.push(title),
   { flush: 'sync' },
 )
 
@@ -40,7 +40,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: Date.now() + (elapsed += 60_000) })
   expectConsole('[Request]', '[client-error]', '[toast:error]')
   calls = []
-  said = []
+  messages = []
   body = { ok: true }
 })
 /** Network errors are only shown every few seconds, so each test starts later. */
@@ -54,7 +54,7 @@ afterEach(() => {
 })
 
 const post = { url: '/transactions/', method: 'POST' }
-test.each<[string, RequestOptions, Parameters<typeof answers>, number]>([
+test.each<[string, RequestOptions, Parameters<typeof responses>, number]>([
   ['a read without an answer', { url: '/a' }, ['refused'], 4],
   ['a read while the service restarts', { url: '/a' }, [503, 502, 200], 3],
   ['a read that the service failed', { url: '/a' }, [500], 1],
@@ -62,7 +62,7 @@ test.each<[string, RequestOptions, Parameters<typeof answers>, number]>([
   ['a write that may be repeated', { ...post, idempotent: true }, [504], 4],
   ['a read that wants no second try', { url: '/a', retryCount: 0 }, ['refused'], 1],
 ])('%s is tried as often as is safe', async (_, options, statuses, attempts) => {
-  answers(...statuses)
+  responses(...statuses)
   await end({ ...options, hideErrorToast: true })
   expect(calls).toHaveLength(attempts)
 })
@@ -91,9 +91,9 @@ test.each<[string, RequestOptions, 'timeout' | 'refused', string | undefined]>([
   ],
   ['an explicit dialog', { url: '/a', errorDisplay: 'modal' }, 'refused', '网络连接失败'],
 ])('%s says the right thing, once', async (_, options, outcome, message) => {
-  answers(outcome)
+  responses(outcome)
   const [first, second] = await Promise.all([end(options), end(options)])
-  expect(said).toEqual(message ? [message] : [])
+  expect(messages).toEqual(message ? [message] : [])
   const told = [first, second].map(({ failure }) => failure?._errorNotified ?? false)
   expect(told).toEqual([message !== undefined, false])
 })
@@ -107,12 +107,12 @@ test.each<[string, unknown, number, string | undefined]>([
   ['an internal error', { error: { code: 'E123', show_to_user: false }, detail: 'stack' }, 500, undefined],
   ['nothing but empty members', { detail: null, message: null }, 500, '请求失败'],
   ['reasons within a reason', { detail: { detail: [{ msg: '缺少金额' }] } }, 422, '缺少金额'],
-])('a failed answer with %s', async (_, answer, status, message) => {
-  answers(status)
+])('response', async (_, answer, status, message) => {
+  responses(status)
   body = answer
   const { failure } = await end({ url: '/a' })
   expect(failure).toMatchObject({ statusCode: status, data: answer })
-  expect(said).toEqual(message ? [message] : [])
+  expect(messages).toEqual(message ? [message] : [])
 })
 
 test('an expired session signs out once; ignores late responses of an earlier session', async () => {
@@ -124,19 +124,19 @@ test('an expired session signs out once; ignores late responses of an earlier se
   connectSession({ isLoggedIn: () => isLoggedIn, signOut })
   const expired: boolean[] = []
   const stop = onEvent('auth:expired', ({ wasLoggedIn }) => expired.push(wasLoggedIn))
-  answers(401)
+  responses(401)
   const outcomes = await Promise.all([end({ url: '/a' }), end({ url: '/b' }), end({ url: '/c' })])
   expect(signOut).toHaveBeenCalledTimes(1)
   expect(expired).toEqual([true])
   expect(outcomes.every(({ failure }) => failure)).toBe(true)
-  expect(said).toEqual([])
+  expect(messages).toEqual([])
 
   isLoggedIn = true
   await end({ url: '/auth/login/otp', method: 'POST', skipAuthHandler: true })
   expect(isLoggedIn).toBe(true)
 
   saveToken('of the former user')
-  answers(200)
+  responses(200)
   const late = end({ url: '/settings/' })
   beginSession()
   expect((await late).failure).toMatchObject({ _errorNotified: true })
@@ -146,7 +146,7 @@ test('an expired session signs out once; ignores late responses of an earlier se
 test("a sign-in request survives the end of the previous session, and a late refusal doesn't undo it", async () => {
   const signOut = vi.fn()
   connectSession({ isLoggedIn: () => true, signOut })
-  answers(200, 401)
+  responses(200, 401)
   const signIn = end({ url: '/auth/login/otp', method: 'POST', skipAuthHandler: true })
   const askedBefore = end({ url: '/notifications/' })
   beginSession()
@@ -156,7 +156,7 @@ test("a sign-in request survives the end of the previous session, and a late ref
 })
 
 test('sends parameters and headers', async () => {
-  answers(200)
+  responses(200)
   await end({
     url: 'assets?a=1',
     params: { b: null, c: '', d: 0, e: '中&' },
@@ -177,7 +177,7 @@ test.each([
   ['GET', '/transactions/', false],
 ])('whether %s %s changes the figures of the analysis: %s', async (method, url, changes) => {
   expect(invalidatesAnalysisData(method, url)).toBe(changes)
-  answers(200)
+  responses(200)
   await end({ method, url })
   expect(readAnalysisDirtyAt() > 0).toBe(changes)
 })

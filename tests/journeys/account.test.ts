@@ -1,14 +1,14 @@
 import { afterEach, expect, test } from 'vitest'
 import { code, samplePhone, startJourney, type Journey } from './support'
 
-let walk: Journey
-afterEach(() => walk.end())
+let journey: Journey
+afterEach(() => journey.end())
 
 const newPhone = '13911112222'
 
 test('a new user signs in by code, changes a setting, finds it again, and signs out', async () => {
-  walk = await startJourney()
-  const { page, open } = walk
+  journey = await startJourney()
+  const { page, open } = journey
 
   await open('pages/my/my')
   await page.getByText('点击登录').click()
@@ -54,14 +54,14 @@ test('a new user signs in by code, changes a setting, finds it again, and signs 
 
 /** The user fills in a form, and the session has expired when they save. */
 async function expireInForm() {
-  walk = await startJourney()
-  await walk.signIn()
-  await walk.open('pages/portfolio/portfolio')
-  await walk.page.getByRole('button', { name: '新建组合' }).click()
-  await walk.page.getByPlaceholder('请输入组合名称').fill('旅行基金')
-  await walk.page.evaluate(() => localStorage.setItem('auth_token', '"expired"'))
-  await walk.page.getByRole('button', { name: '保存' }).click()
-  const signIn = walk.page.locator('[data-page="pages/login/login"]:not([aria-hidden])')
+  journey = await startJourney()
+  await journey.signIn()
+  await journey.open('pages/portfolio/portfolio')
+  await journey.page.getByRole('button', { name: '新建组合' }).click()
+  await journey.page.getByPlaceholder('请输入组合名称').fill('旅行基金')
+  await journey.page.evaluate(() => localStorage.setItem('auth_token', '"expired"'))
+  await journey.page.getByRole('button', { name: '保存' }).click()
+  const signIn = journey.page.locator('[data-page="pages/login/login"]:not([aria-hidden])')
   await signIn.waitFor()
   return signIn
 }
@@ -74,28 +74,28 @@ test('a form remains below the sign-in page after the session has expired, and c
   await signIn.getByPlaceholder('请输入验证码').fill(code)
   await signIn.getByText('我已阅读并同意').click()
   await signIn.getByRole('button', { name: '验证并登录' }).click()
-  await walk.page.locator('[data-page="pages/portfolio/portfolio"]:not([aria-hidden])').waitFor()
-  expect(await walk.page.getByPlaceholder('请输入组合名称').inputValue()).toBe('旅行基金')
-  await walk.page.getByRole('button', { name: '保存' }).click()
+  await journey.page.locator('[data-page="pages/portfolio/portfolio"]:not([aria-hidden])').waitFor()
+  expect(await journey.page.getByPlaceholder('请输入组合名称').inputValue()).toBe('旅行基金')
+  await journey.page.getByRole('button', { name: '保存' }).click()
   // The new portfolio opens.
-  await walk.page.locator('[data-page="subpages/portfolio/detail/detail"]').getByText('旅行基金').waitFor()
+  await journey.page.locator('[data-page="subpages/portfolio/detail/detail"]').getByText('旅行基金').waitFor()
 })
 
 test('leaving the sign-in page opens the home tab, without a way back to the pages below', async () => {
   await expireInForm()
-  const isAtHome = () => walk.page.waitForFunction(() => location.hash === '#/pages/home/home')
-  await walk.page.goBack()
-  await walk.page.locator('[data-page="pages/home/home"]:not([aria-hidden])').waitFor()
+  const isAtHome = () => journey.page.waitForFunction(() => location.hash === '#/pages/home/home')
+  await journey.page.goBack()
+  await journey.page.locator('[data-page="pages/home/home"]:not([aria-hidden])').waitFor()
   await isAtHome()
-  await walk.page.goForward()
+  await journey.page.goForward()
   await isAtHome()
-  expect(await walk.page.getByPlaceholder('请输入组合名称').count()).toBe(0)
+  expect(await journey.page.getByPlaceholder('请输入组合名称').count()).toBe(0)
 })
 
 test('a password signs in, too, and a wrong one is reported', async () => {
-  walk = await startJourney({ dark: true })
-  const { page, open, address } = walk
-  await walk.signIn(newPhone)
+  journey = await startJourney({ dark: true })
+  const { page, open, address } = journey
+  await journey.signIn(newPhone)
   await page.evaluate(
     async ([identity, loginCode]) => {
       const post = (path: string, body: object) =>
@@ -127,8 +127,8 @@ test('a password signs in, too, and a wrong one is reported', async () => {
 })
 
 test('one step back closes a web page, however many links were followed in it', async () => {
-  walk = await startJourney()
-  const { page, open } = walk
+  journey = await startJourney()
+  const { page, open } = journey
   await page.route('https://help.example.com/**', (route) => {
     const { pathname, searchParams } = new URL(route.request().url())
     const body = `<h1>${pathname} ${searchParams.get('theme')}</h1><a href="/docs/next">next</a>`

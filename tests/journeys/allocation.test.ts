@@ -2,14 +2,14 @@ import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { startJourney, type Journey } from './support'
 
-let walk: Journey
+let journey: Journey
 let page: Page
 beforeEach(async () => {
-  walk = await startJourney({ today: '2026-12-22' })
-  page = walk.page
-  await walk.signIn()
+  journey = await startJourney({ today: '2026-12-22' })
+  page = journey.page
+  await journey.signIn()
 })
-afterEach(() => walk.end())
+afterEach(() => journey.end())
 
 const front = () => page.locator('.page:not([aria-hidden])')
 const press = (name: string | RegExp) => front().getByRole('button', { name }).last().click()
@@ -17,7 +17,7 @@ const amountsIn = (texts: string[]) =>
   texts.map((text) => Number(/¥([\d,]+\.\d\d)/.exec(text)?.[1]?.replaceAll(',', '')))
 
 test('from the home tab to a single stock, whose amount is the sum of its holdings', async () => {
-  await walk.open('pages/home/home')
+  await journey.open('pages/home/home')
   await press(/您的持仓集中度/)
   await front().getByText('个股集中 Top5').waitFor()
   await press(/^澜川银行/)
@@ -37,7 +37,7 @@ test('from the home tab to a single stock, whose amount is the sum of its holdin
 })
 
 test('switches the classification of industries, and keeps the list if that fails', async () => {
-  await walk.open('subpages/analysis/configuration/equity?anchor=industry')
+  await journey.open('subpages/analysis/configuration/equity?anchor=industry')
   const title = front().getByRole('heading', { name: /^行业分布/ })
   await expect.poll(() => title.innerText()).toContain('申万一级')
   await page.route('**/equity?industry_standard=gics', (route) =>

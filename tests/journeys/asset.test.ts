@@ -3,14 +3,14 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ask } from './books'
 import { startJourney, type Journey } from './support'
 
-let walk: Journey
+let journey: Journey
 let page: Page
 beforeEach(async () => {
-  walk = await startJourney({ today: '2026-12-22' })
-  page = walk.page
-  await walk.signIn()
+  journey = await startJourney({ today: '2026-12-22' })
+  page = journey.page
+  await journey.signIn()
 })
-afterEach(() => walk.end())
+afterEach(() => journey.end())
 
 interface Holding {
   id: string
@@ -27,7 +27,7 @@ const money = (value: number) =>
 test('a calibrated cost changes the profit as previewed, and can be undone in the breakdown', async () => {
   const holding = async () => (await ask<Holding[]>(page, '/assets/')).find(({ code }) => code === '980201')!
   const before = await holding()
-  await walk.open(`subpages/asset/detail/detail?assetId=${before.id}`)
+  await journey.open(`subpages/asset/detail/detail?assetId=${before.id}`)
   await front().getByText(money(before.position_pnl)).first().waitFor()
   await press('收益设置')
   await press('去「数据校准」→')
@@ -43,7 +43,7 @@ test('a calibrated cost changes the profit as previewed, and can be undone in th
   expect(money(aligned.position_pnl)).toBe(foretold)
   expect(aligned.position_pnl).not.toBe(before.position_pnl)
 
-  await walk.open(`subpages/asset/flow-analysis/flow-analysis?assetId=${before.id}`)
+  await journey.open(`subpages/asset/flow-analysis/flow-analysis?assetId=${before.id}`)
   await press('确认完整')
   await press('检测到差异 ›')
   await press('删除校准基准')

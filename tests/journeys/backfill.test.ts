@@ -21,11 +21,14 @@ const boughtOf = async ({ page }: Journey, id: string) =>
   (await ask<Saved[]>(page, `/transactions/?asset_id=${id}&limit=500`)).filter(({ type }) => type === 'buy')
 
 test('adds a generated and a typed transaction once, also if the response is lost', async () => {
-  const walk = await startJourney({ today: '2026-12-22', badDays: 'once lose /simple-transactions/batch$' })
-  const { page } = walk
+  const journey = await startJourney({
+    today: '2026-12-22',
+    badDays: 'once lose /simple-transactions/batch$',
+  })
+  const { page } = journey
   try {
-    const id = await addFund(walk, '13900002626')
-    await walk.open(`subpages/asset/simple-transactions/simple-transactions?assetId=${id}`)
+    const id = await addFund(journey, '13900002626')
+    await journey.open(`subpages/asset/simple-transactions/simple-transactions?assetId=${id}`)
 
     await page.getByRole('button', { name: /定投批量生成/ }).click()
     const rule = page.getByRole('dialog', { name: '定投批量生成' })
@@ -54,20 +57,20 @@ test('adds a generated and a typed transaction once, also if the response is los
     await page.getByRole('button', { name: '知道了' }).click()
     await page.getByRole('article', { name: '第 1 行' }).getByText('请先填写净值').waitFor()
 
-    const bought = await boughtOf(walk, id)
+    const bought = await boughtOf(journey, id)
     expect(bought.map(({ date }) => date.slice(0, 10)).sort()).toEqual([
       ...['2026-10-08', '2026-11-02', '2026-12-01', '2026-12-21'],
     ])
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })
 
 test("doesn't restore rows that were saved after their page was left", async () => {
-  const walk = await startJourney({ today: '2026-12-22', badDays: 'slow 500 /simple-transactions/batch$' })
-  const { page } = walk
+  const journey = await startJourney({ today: '2026-12-22', badDays: 'slow 500 /simple-transactions/batch$' })
+  const { page } = journey
   try {
-    const id = await addFund(walk, '13900002628')
+    const id = await addFund(journey, '13900002628')
     const address = `subpages/asset/simple-transactions/simple-transactions?assetId=${id}`
     await page.evaluate((path) => (location.hash = `/${path}`), address)
     const row = page.getByRole('article', { name: '第 1 行' })
@@ -84,12 +87,12 @@ test("doesn't restore rows that were saved after their page was left", async () 
     await page.waitForFunction(
       () => !Object.keys(localStorage).some((key) => key.startsWith('backfill_draft')),
     )
-    expect((await boughtOf(walk, id)).length).toBe(1)
-    await walk.open(address)
+    expect((await boughtOf(journey, id)).length).toBe(1)
+    await journey.open(address)
     await row.waitFor()
     expect(await row.getByRole('textbox').nth(1).inputValue()).toBe('')
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })
 
@@ -97,10 +100,10 @@ test("doesn't restore rows that were saved after their page was left", async () 
 const lost = 'once lose /simple-transactions/batch$'
 
 test('imports a statement of 200 rows without twelve duplicates and three invalid ones', async () => {
-  const walk = await startJourney({ today: '2026-12-22', badDays: `${lost}, ${lost}` })
-  const { page } = walk
+  const journey = await startJourney({ today: '2026-12-22', badDays: `${lost}, ${lost}` })
+  const { page } = journey
   try {
-    const id = await addFund(walk, '13900002627')
+    const id = await addFund(journey, '13900002627')
     const day = (index: number) => new Date(Date.UTC(2025, 0, 1 + index)).toISOString().slice(0, 10)
     const line = (index: number) => `980101,大盘,${day(index)},买入,,${100 + index},2,${(99 + index) / 2},1,`
     const known = Array.from({ length: 12 }, (_, index) => ({
@@ -122,7 +125,7 @@ test('imports a statement of 200 rows without twelve duplicates and three invali
     const rows = [...Array.from({ length: 197 }, (_, index) => line(index)), ...broken]
     const head = '基金代码,基金名称,交易日期,方向,分红方式,金额,净值,份额,手续费,备注'
 
-    await walk.open(`subpages/asset/simple-transactions/statement-asset-select?assetId=${id}`)
+    await journey.open(`subpages/asset/simple-transactions/statement-asset-select?assetId=${id}`)
     await page.getByRole('button', { name: '已选 1 只 · 下一步' }).click()
     await page.getByRole('button', { name: '下一步', exact: true }).click()
     await page
@@ -135,22 +138,22 @@ test('imports a statement of 200 rows without twelve duplicates and three invali
     await page.getByText('还有 3 笔数据不完整，留在了页面上，补全后可继续导入。').waitFor()
     await page.getByRole('button', { name: '知道了' }).click()
     await page.getByText('确认导入 0 笔').waitFor()
-    expect(await boughtOf(walk, id)).toHaveLength(197)
+    expect(await boughtOf(journey, id)).toHaveLength(197)
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })
 
 test('reads transactions from a screenshot, completes and imports them', async () => {
-  const walk = await startJourney({ today: '2026-12-22' })
-  const { page } = walk
+  const journey = await startJourney({ today: '2026-12-22' })
+  const { page } = journey
   try {
-    const id = await addFund(walk, '13900002628')
-    await walk.open(`subpages/asset/simple-transactions/vision-trade-import?assetId=${id}`)
+    const id = await addFund(journey, '13900002628')
+    await journey.open(`subpages/asset/simple-transactions/vision-trade-import?assetId=${id}`)
     await page.getByText('场外').first().waitFor()
     const chooser = page.waitForEvent('filechooser')
     await page.getByRole('button', { name: /选择截图/ }).click()
-    const buffer = await drawList(walk, [
+    const buffer = await drawList(journey, [
       ['名称/时间', '方向', '净值/份额', '成交金额'],
       ['980101<br>2026-12-21', '买入', '1.5000<br>100.00', '150.00'],
       ['980101<br>2026-12-16', '买入', '1.5200<br>200.00', '304.00'],
@@ -176,8 +179,8 @@ test('reads transactions from a screenshot, completes and imports them', async (
     await page.getByRole('button', { name: '确认导入' }).click()
     await page.getByText('已导入 4 笔').waitFor()
     await page.getByText('另有 1 笔没有勾选，未导入').waitFor()
-    expect(await boughtOf(walk, id)).toHaveLength(3)
+    expect(await boughtOf(journey, id)).toHaveLength(3)
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })

@@ -2,14 +2,14 @@ import { afterEach, expect, test } from 'vitest'
 import { ask } from './books'
 import { startJourney, type Journey } from './support'
 
-let walk: Journey
-afterEach(() => walk.end())
+let journey: Journey
+afterEach(() => journey.end())
 
 const accountPage = 'subpages/cash/account'
 
 test('a user adds cash, sees transactions change it, and corrects it', async () => {
-  walk = await startJourney({ today: '2026-12-22' })
-  const { page } = walk
+  journey = await startJourney({ today: '2026-12-22' })
+  const { page } = journey
   const on = (path: string) => page.locator(`[data-page="${path}"]:not([aria-hidden])`)
   const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
   const balance = () => on(accountPage).locator('.hero-figure').innerText()
@@ -19,8 +19,8 @@ test('a user adds cash, sees transactions change it, and corrects it', async () 
     await press(`确认${kind}`)
   }
 
-  await walk.signIn()
-  await walk.open('pages/home/home')
+  await journey.signIn()
+  await journey.open('pages/home/home')
   const total = async () =>
     Number((await on('pages/home/home').locator('.hero-figure').innerText()).replace(/[^\d.]/g, ''))
   await expect.poll(total).toBeGreaterThan(36_500)
@@ -84,7 +84,7 @@ test('a user adds cash, sees transactions change it, and corrects it', async () 
     ['买入', '1000'],
     ['卖出', '500.5'],
   ] as const) {
-    await walk.open(`subpages/transaction/record/record?assetId=${fund.id}`)
+    await journey.open(`subpages/transaction/record/record?assetId=${fund.id}`)
     const form = page.locator('.page:not([aria-hidden])')
     await form.getByRole('tab', { name: tab }).click()
     await form.getByPlaceholder(`请输入${tab}份额`).fill(quantity)
@@ -100,7 +100,7 @@ test('a user adds cash, sees transactions change it, and corrects it', async () 
     await page.getByText(/^(提交|记录)成功$/).waitFor()
   }
 
-  await walk.open(accountPage)
+  await journey.open(accountPage)
   const account = on(accountPage)
   await account.getByText(/买入扣款/).waitFor()
   await account.getByText(/卖出到账/).waitFor()

@@ -4,19 +4,19 @@ import { servePage } from '../../scripts/bench/servedPage'
 import { startJourney, type Journey } from './support'
 
 let served: { address: string; server: Server }
-let walk: Journey
+let journey: Journey
 beforeAll(async () => {
   served = await servePage('chart-page')
 })
 beforeEach(async () => {
-  walk = await startJourney()
+  journey = await startJourney()
 })
-afterEach(() => walk.end())
+afterEach(() => journey.end())
 afterAll(() => served.server.close())
 
 /** Opens a chart and touches it. `x` and `y` are fractions of its width and height. */
 async function hold(kind: string, x: number, y: number) {
-  const { page } = walk
+  const { page } = journey
   await page.goto(served.address + kind)
   await page.getByRole('button', { name: '显示' }).tap()
   await page.locator('[data-drawn-after]').waitFor()
@@ -37,7 +37,7 @@ async function hold(kind: string, x: number, y: number) {
 
 test('a long press reads a line day by day until the finger lifts', async () => {
   const touch = await hold('', 0.6, 0.5)
-  const chart = walk.page.locator('.chart-view')
+  const chart = journey.page.locator('.chart-view')
   const amount = /^(\d{4}-\d\d-\d\d): ([\d,]+)$/
   const tooltip = chart.getByText(amount)
   await tooltip.waitFor()
@@ -55,9 +55,9 @@ test('a long press reads a line day by day until the finger lifts', async () => 
 
 test('a long press reads a ring sector by sector', async () => {
   const touch = await hold('?ring', 0.68, 0.5)
-  await walk.page.getByText('股票 <ETF>: 60,000 60%').waitFor()
+  await journey.page.getByText('股票 <ETF>: 60,000 60%').waitFor()
   await touch('touchMove', 0.32, 0.45)
-  await walk.page.getByText('债券: 40,000 40%').waitFor()
+  await journey.page.getByText('债券: 40,000 40%').waitFor()
   await touch('touchEnd')
-  await walk.page.getByText('债券: 40,000 40%').waitFor({ state: 'hidden' })
+  await journey.page.getByText('债券: 40,000 40%').waitFor({ state: 'hidden' })
 })

@@ -5,19 +5,19 @@ import { startJourney } from './support'
 const operatorPhone = '13900139000'
 
 test("an operator runs a task, replies to a user, and publishes a version that the user's phone announces", async () => {
-  const walk = await startJourney()
+  const journey = await startJourney()
   try {
-    const { page, address } = walk
+    const { page, address } = journey
     const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
 
-    await walk.signIn('13900000021')
-    await walk.open('subpages/admin/index')
+    await journey.signIn('13900000021')
+    await journey.open('subpages/admin/index')
     await page.locator('[data-page="pages/home/home"]:not([aria-hidden])').waitFor()
     const words = { type: 'bug', content: '导出的表格缺一列' }
     await ask(page, '/feedback/', words)
 
-    await walk.signIn(operatorPhone)
-    await walk.open('subpages/admin/index')
+    await journey.signIn(operatorPhone)
+    await journey.open('subpages/admin/index')
     await press(/定时任务/)
     await page.locator('article', { hasText: '到期入账' }).getByRole('button', { name: '执行' }).click()
     await press('确认执行')
@@ -25,7 +25,7 @@ test("an operator runs a task, replies to a user, and publishes a version that t
     await press(/任务执行状态/)
     await page.locator('article', { hasText: '到期入账' }).getByText('成功').waitFor()
 
-    await walk.open('subpages/admin/feedback-list/feedback-list')
+    await journey.open('subpages/admin/feedback-list/feedback-list')
     await press(/反馈详情 导出的表格缺一列/)
     await press('回复')
     await page.getByRole('textbox').fill('下个版本补上')
@@ -36,7 +36,7 @@ test("an operator runs a task, replies to a user, and publishes a version that t
     await press('确定')
     await page.getByText('状态已更新').waitFor()
 
-    await walk.open('subpages/admin/version-list/version-list')
+    await journey.open('subpages/admin/version-list/version-list')
     await press(/新建版本/)
     const field = (name: string) => page.getByRole('group', { name }).getByRole('textbox')
     await press(/请选择平台/)
@@ -53,16 +53,16 @@ test("an operator runs a task, replies to a user, and publishes a version that t
     await press('保存')
     await page.getByText('v1.1.0').waitFor()
 
-    await walk.signIn('13900000021')
+    await journey.signIn('13900000021')
     await page.goto(`${address}/?phone=android#/pages/home/home`)
     await page.getByText('导出的表格不再缺列').waitFor()
     await page.getByRole('dialog', { name: '发现新版本 1.1.0' }).waitFor()
-    await walk.open('subpages/notification/list')
+    await journey.open('subpages/notification/list')
     await press(/你的反馈有新回复/)
     await press('立即查看')
     await page.locator('ol').getByText('下个版本补上').waitFor()
     expect(await ask(page, '/feedback/admin/stats')).toEqual({ detail: '权限不足' })
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })

@@ -10,15 +10,15 @@ import type {
 import { ask, cents } from './books'
 import { startJourney, type Journey } from './support'
 
-let walk: Journey
+let journey: Journey
 let page: Page
 
 beforeEach(async () => {
-  walk = await startJourney({ today: '2026-12-22' })
-  page = walk.page
-  await walk.signIn()
+  journey = await startJourney({ today: '2026-12-22' })
+  page = journey.page
+  await journey.signIn()
 })
-afterEach(() => walk.end())
+afterEach(() => journey.end())
 
 const get = <T>(path: string) => ask<T>(page, path)
 const place = () => page.locator('.page:not([aria-hidden])')
@@ -30,7 +30,7 @@ const balance = async () => {
 }
 
 test('records one missed dividend as cash and another as units, and updates all pages', async () => {
-  await walk.open('pages/analysis/index')
+  await journey.open('pages/analysis/index')
   await place().getByRole('tab', { name: '分红' }).click()
   const { unrecorded } = await get<DividendBrief>('/analysis/dividends/brief')
   const [inCash, inUnits] = unrecorded as [DividendBrief['unrecorded'][0], DividendBrief['unrecorded'][0]]
@@ -65,7 +65,7 @@ test('records one missed dividend as cash and another as units, and updates all 
 })
 
 test('adds, corrects and deletes a past dividend', async () => {
-  await walk.open('subpages/analysis/dividend-record/record')
+  await journey.open('subpages/analysis/dividend-record/record')
   await place().getByRole('button', { name: '衡芜食品' }).click()
   const [asset] = (await get<Asset[]>('/assets/')).filter(({ name }) => name === '衡芜食品')
   const newest = async () =>

@@ -3,21 +3,21 @@ import { afterEach, expect, test } from 'vitest'
 import { ask } from './books'
 import { startJourney, type Journey } from './support'
 
-let walk: Journey
+let journey: Journey
 let page: Page
-afterEach(() => walk.end())
+afterEach(() => journey.end())
 
 async function openPortfolio(name: string, options: Parameters<typeof startJourney>[0] = {}) {
-  walk = await startJourney({ today: '2026-12-22', ...options })
-  page = walk.page
-  await walk.signIn()
+  journey = await startJourney({ today: '2026-12-22', ...options })
+  page = journey.page
+  await journey.signIn()
   await goToPortfolio(name)
 }
 
 async function goToPortfolio(name: string) {
-  await walk.open('pages/home/home')
+  await journey.open('pages/home/home')
   const portfolios = await ask<{ id: string; name: string }[]>(page, '/portfolios/')
-  await walk.open(
+  await journey.open(
     `subpages/portfolio/detail/detail?id=${portfolios.find((portfolio) => portfolio.name === name)?.id}`,
   )
 }

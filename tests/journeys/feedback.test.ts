@@ -9,8 +9,8 @@ async function operatorOf(address: string) {
   let token = ''
   const ask = async <T>(method: string, path: string, body?: object): Promise<T> => {
     const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` }
-    const answer = await fetch(`${address}/api/v1${path}`, { method, headers, body: JSON.stringify(body) })
-    return ((await answer.json()) as { data: T }).data
+    const response = await fetch(`${address}/api/v1${path}`, { method, headers, body: JSON.stringify(body) })
+    return ((await response.json()) as { data: T }).data
   }
   const post = (path: string, body: object) =>
     fetch(`${address}/api/v1${path}`, {
@@ -19,8 +19,8 @@ async function operatorOf(address: string) {
       body: JSON.stringify(body),
     })
   await post('/otp/send', { receiver: operatorPhone, purpose: 'login' })
-  const answer = await post('/auth/login/otp', { identity: operatorPhone, code })
-  token = ((await answer.json()) as { access_token: string }).access_token
+  const response = await post('/auth/login/otp', { identity: operatorPhone, code })
+  token = ((await response.json()) as { access_token: string }).access_token
   return ask
 }
 
@@ -42,12 +42,12 @@ function heavyPicture(): Buffer {
 }
 
 test('sends a feedback with three pictures, and reads and answers the reply from its message', async () => {
-  const walk = await startJourney()
-  const { page, address } = walk
+  const journey = await startJourney()
+  const { page, address } = journey
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   try {
-    await walk.signIn('13900006161')
-    await walk.open('subpages/my/help-feedback/help-feedback')
+    await journey.signIn('13900006161')
+    await journey.open('subpages/my/help-feedback/help-feedback')
     await press('去反馈')
     await page.getByRole('radio', { name: '故障反馈' }).click()
     await page.getByLabel('详细描述').fill('净值少了一天\n第二行说明')
@@ -74,7 +74,7 @@ test('sends a feedback with three pictures, and reads and answers the reply from
     const reply = encodeURIComponent('已补上，见[说明](https://help.example.com/a)')
     await operator('POST', `${thread}/reply?reply=${reply}`)
 
-    await walk.open('subpages/notification/list')
+    await journey.open('subpages/notification/list')
     await page.getByRole('button', { name: /你的反馈有新回复/ }).click()
     await press('立即查看')
     await page.getByRole('listitem').getByRole('button', { name: '说明' }).waitFor()
@@ -88,6 +88,6 @@ test('sends a feedback with three pictures, and reads and answers the reply from
       replies: [{ sender_type: 'admin' }, { sender_type: 'user', content: mine }],
     })
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })

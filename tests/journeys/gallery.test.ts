@@ -19,8 +19,8 @@ beforeAll(async () => {
 })
 afterAll(() => rm(appFolder, { recursive: true, force: true }))
 
-let walk: Journey
-afterEach(() => walk.end())
+let journey: Journey
+afterEach(() => journey.end())
 
 /** Gains and losses have the colours that investors know, although their contrast is low. */
 const laidDown = ['#e43d33', '#18bc37']
@@ -42,10 +42,10 @@ async function findFaults(place: string): Promise<string[]> {
     ['light', everything],
     ['dark', colours],
   ] as const) {
-    await walk.page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
-    await walk.page.waitForFunction(isInLight, colorScheme)
-    const { violations } = await walk.page.evaluate(
-      ([within, how]) => (globalThis as unknown as { axe: typeof axe }).axe.run(within, how),
+    await journey.page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
+    await journey.page.waitForFunction(isInLight, colorScheme)
+    const { violations } = await journey.page.evaluate(
+      ([within, options]) => (globalThis as unknown as { axe: typeof axe }).axe.run(within, options),
       [place, rules] as const,
     )
     const colorOf = (data: unknown) => (data as { fgColor?: string } | null)?.fgColor ?? ''
@@ -79,11 +79,11 @@ const stands = () =>
 
 test('every control has an accessible name and enough contrast, in light and dark mode', async () => {
   // High enough for a whole section, as only visible elements are checked.
-  walk = await startJourney({ appFolder, height: 12_000 })
-  const { page } = walk
-  await walk.signIn()
+  journey = await startJourney({ appFolder, height: 12_000 })
+  const { page } = journey
+  await journey.signIn()
   await page.evaluate(() => localStorage.setItem('app_theme', JSON.stringify('system')))
-  await walk.open('subpages/common/gallery')
+  await journey.open('subpages/common/gallery')
   await page.evaluate(axeSource)
 
   const sections = page.locator('.page:not([aria-hidden]) nav').getByRole('button')

@@ -3,10 +3,10 @@ import { ask } from './books'
 import { startJourney } from './support'
 
 test('a goal for two portfolios and one asset counts each asset once, and is reached', async () => {
-  const walk = await startJourney({ today: '2026-12-22' })
+  const journey = await startJourney({ today: '2026-12-22' })
   try {
-    await walk.signIn()
-    const { page } = walk
+    await journey.signIn()
+    const { page } = journey
     const assets = await ask<{ amount: number; portfolio_id: string }[]>(page, '/assets/')
     const [first, second, third] = await ask<{ id: string }[]>(page, '/portfolios/')
     const held = assets.filter(({ amount }) => amount > 0)
@@ -14,7 +14,7 @@ test('a goal for two portfolios and one asset counts each asset once, and is rea
     const single = held.find(({ portfolio_id }) => portfolio_id === third?.id)!
     const worth = [...inFirst, single].reduce((sum, { amount }) => sum + amount, 0)
 
-    await walk.open('subpages/goal-account/list')
+    await journey.open('subpages/goal-account/list')
     await page.getByRole('button', { name: '新建目标账户' }).click()
     await page.getByRole('group', { name: '名称' }).getByRole('textbox').fill('留学')
     await page.getByRole('group', { name: '目标金额' }).getByRole('textbox').fill('100000')
@@ -40,6 +40,6 @@ test('a goal for two portfolios and one asset counts each asset once, and is rea
     expect(goal?.achieved).toBe(true)
     expect(goal?.current_amount).toBeCloseTo(worth, 1)
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })

@@ -3,17 +3,17 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ask, cents } from './books'
 import { startJourney, type Journey } from './support'
 
-let walk: Journey
+let journey: Journey
 let page: Page
 let portfolio: string
 beforeEach(async () => {
-  walk = await startJourney({ today: '2026-12-22' })
-  page = walk.page
-  await walk.signIn('13900000005')
+  journey = await startJourney({ today: '2026-12-22' })
+  page = journey.page
+  await journey.signIn('13900000005')
   portfolio = (await ask<{ id: string }>(page, '/portfolios/', { name: '新账本' })).id
-  await walk.open(`subpages/portfolio/system-assets/system-assets?portfolioId=${portfolio}`)
+  await journey.open(`subpages/portfolio/system-assets/system-assets?portfolioId=${portfolio}`)
 })
-afterEach(() => walk.end())
+afterEach(() => journey.end())
 
 interface Holding {
   code: string
@@ -69,7 +69,7 @@ async function add(code: string): Promise<{ holding: Holding; growth: number }> 
 }
 
 async function expectOnPage(count: number) {
-  await walk.open(`subpages/portfolio/detail/detail?id=${portfolio}`)
+  await journey.open(`subpages/portfolio/detail/detail?id=${portfolio}`)
   await front().getByText(`共 ${count} 项资产`).waitFor()
   const shown = ((await total()) / 100).toLocaleString('en-US', { minimumFractionDigits: 2 })
   await front().locator('.hero-figure').getByText(`¥${shown}`).waitFor()

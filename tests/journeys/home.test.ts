@@ -3,8 +3,8 @@ import { afterEach, expect, test } from 'vitest'
 import { ask, cents } from './books'
 import { code, samplePhone, startJourney, type Journey } from './support'
 
-let walk: Journey
-afterEach(() => walk.end())
+let journey: Journey
+afterEach(() => journey.end())
 
 const homeTab = 'pages/home/home'
 /** The first amount in a text; NaN if there is none. The sign is before the currency symbol. */
@@ -20,8 +20,8 @@ interface Trend {
 }
 
 test('a signed-out user sees a demo, signs in from there, and finds their own figures', async () => {
-  walk = await startJourney()
-  const { page, open } = walk
+  journey = await startJourney()
+  const { page, open } = journey
   await open(homeTab)
   const home = page.locator(`[data-page="${homeTab}"]`)
   await home.getByRole('button', { name: '当前为演示模式' }).click()
@@ -37,9 +37,9 @@ test('a signed-out user sees a demo, signs in from there, and finds their own fi
 })
 
 test('the home tab adds up the portfolios, and remains readable offline', async () => {
-  walk = await startJourney({ today: '2026-12-22' })
-  const { page, open } = walk
-  await walk.signIn()
+  journey = await startJourney({ today: '2026-12-22' })
+  const { page, open } = journey
+  await journey.signIn()
   await open(homeTab)
   const home = page.locator(`[data-page="${homeTab}"]`)
   const card = home.getByRole('region', { name: '总资产' })
@@ -80,11 +80,11 @@ test('the home tab adds up the portfolios, and remains readable offline', async 
   const ranges = await home.getByRole('tab', { selected: false }).allTextContents()
   expect(ranges).toHaveLength(10)
   for (const range of ranges) {
-    const [answer] = await Promise.all([
+    const [response] = await Promise.all([
       page.waitForResponse(/\/assets\/trend/),
       home.getByRole('tab', { name: range.trim(), exact: true }).click(),
     ])
-    const { categories, series } = (await answer.json()) as Trend
+    const { categories, series } = (await response.json()) as Trend
     const values = series[0]!.data
     expect(cents(values.at(-1)!)).toBe(cents(before + 1000))
     await home.getByText(`· ${categories[values.indexOf(Math.min(...values))]}`).waitFor()
@@ -97,16 +97,16 @@ test('the home tab adds up the portfolios, and remains readable offline', async 
 })
 
 test('a user arranges the home tab and masks amounts, and finds both after a restart', async () => {
-  walk = await startJourney({ dark: true })
-  const { page, open } = walk
-  await walk.signIn()
+  journey = await startJourney({ dark: true })
+  const { page, open } = journey
+  await journey.signIn()
   await open(homeTab)
   const home = page.locator(`[data-page="${homeTab}"]`)
   await home.getByRole('button', { name: '自定义首页' }).click()
   await page.getByRole('switch', { name: '显示组合构成分布' }).click()
   await page.getByRole('button', { name: /^移动资产排行/ }).press('ArrowUp')
   await page.getByRole('button', { name: /^移动资产排行/ }).press('ArrowUp')
-  const saved = page.waitForResponse((answer) => answer.url().endsWith('/settings/batch'))
+  const saved = page.waitForResponse((response) => response.url().endsWith('/settings/batch'))
   await page.locator('[data-page*="home-settings"]').getByRole('button', { name: '返回' }).click()
   await saved
 
@@ -135,8 +135,8 @@ test('a user arranges the home tab and masks amounts, and finds both after a res
 })
 
 test('shows the total before the script runs, in the same place and with the same masking', async () => {
-  walk = await startJourney()
-  const { page } = walk
+  journey = await startJourney()
+  const { page } = journey
   const home = page.locator(`[data-page="${homeTab}"]`)
   const figure = home.locator('.hero-figure')
   const card = home.getByRole('region', { name: '总资产' })
@@ -163,8 +163,8 @@ test('shows the total before the script runs, in the same place and with the sam
         ]),
       )
 
-  await walk.signIn()
-  await walk.open(homeTab)
+  await journey.signIn()
+  await journey.open(homeTab)
   const total = await figure.textContent()
   await card.getByText('现金账户').waitFor()
   await page.getByRole('button', { name: '组合', exact: true }).click()
@@ -198,13 +198,13 @@ test('shows the total before the script runs, in the same place and with the sam
     `Object.keys(localStorage).filter((key) => key.includes('home stats')).forEach((key) => localStorage.removeItem(key))`,
   ]
   for (const change of changes) {
-    await page.goto(`${walk.address}/static/icon.svg`)
+    await page.goto(`${journey.address}/static/icon.svg`)
     expect(
       await page.evaluate(`Object.keys(localStorage).some((key) => key.startsWith('start_picture'))`),
     ).toBe(true)
     await page.evaluate(change)
     arrive = await startSlowly(() =>
-      page.goto(`${walk.address}/#/${homeTab}`, { waitUntil: 'domcontentloaded' }),
+      page.goto(`${journey.address}/#/${homeTab}`, { waitUntil: 'domcontentloaded' }),
     )
     expect(await figure.count(), change).toBe(0)
     await arrive()

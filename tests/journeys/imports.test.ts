@@ -21,11 +21,14 @@ async function choose({ page }: Journey, button: RegExp, name: string, buffer: B
 }
 
 test('refuses an oversized, a renamed and a broken file, and imports one with 60 funds', async () => {
-  const walk = await startJourney({ today: '2026-12-22', badDays: 'once lose /imports/e_account/confirm$' })
-  const { page } = walk
+  const journey = await startJourney({
+    today: '2026-12-22',
+    badDays: 'once lose /imports/e_account/confirm$',
+  })
+  const { page } = journey
   try {
-    await walk.signIn('13900002727')
-    await walk.open('pages/home/home')
+    await journey.signIn('13900002727')
+    await journey.open('pages/home/home')
     const { id } = await ask<{ id: string }>(page, '/portfolios/', { name: '养老' })
     // Two of the funds are in the catalogue; for the others, the file's data is used.
     const funds = Array.from({ length: 60 }, (_, index) => ['980101', '980112'][index] ?? `10${1000 + index}`)
@@ -42,58 +45,58 @@ test('refuses an oversized, a renamed and a broken file, and imports one with 60
     const book = utils.book_new(utils.aoa_to_sheet([['基金E账户'], head, ...rows]), '持仓')
     const file = write(book, { type: 'buffer', bookType: 'xlsx' }) as Buffer
 
-    await walk.open(`subpages/my/data-import/data-import?portfolio_id=${id}`)
+    await journey.open(`subpages/my/data-import/data-import?portfolio_id=${id}`)
     await page.getByRole('button', { name: '基金E账户' }).click()
     const box = /选择 Excel 文件|持仓文件/
-    await choose(walk, box, '持仓.csv', file)
+    await choose(journey, box, '持仓.csv', file)
     await page.getByText('仅支持 .xlsx / .xls 格式的 Excel 文件').waitFor()
     await page.getByRole('button', { name: '知道了' }).click()
     // Start waiting first: passing on so large a file may take longer than the toast is visible.
     const isRefused = page.getByText('文件大小不能超过 10MB').waitFor()
-    await choose(walk, box, '大.xlsx', Buffer.alloc(10_485_761))
+    await choose(journey, box, '大.xlsx', Buffer.alloc(10_485_761))
     await isRefused
-    await choose(walk, box, '坏.xlsx', Buffer.from('这不是表格'))
+    await choose(journey, box, '坏.xlsx', Buffer.from('这不是表格'))
     await page.getByText(/文件无法识别/).waitFor()
     const told = page.getByRole('button', { name: '知道了' })
     if (await told.isVisible()) await told.click()
 
-    await choose(walk, box, '持仓.xlsx', file)
+    await choose(journey, box, '持仓.xlsx', file)
     await page.getByRole('button', { name: '确认导入（60 项）' }).click()
     // The backend has imported the holdings, but its response was lost. The app retries, and none is added twice.
     await page.getByText('已导入 60 项').waitFor()
     await page.getByText('导入明细（60 项）').waitFor()
-    const held = await holdings(walk, id)
+    const held = await holdings(journey, id)
     expect(held.map(({ quantity }) => quantity).sort((one, other) => one - other)).toEqual(
       Array.from({ length: 60 }, (_, index) => 100 + index),
     )
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })
 
 test('opens an export although its response was lost, and later from its message', async () => {
-  const walk = await startJourney({ today: '2026-12-22', badDays: 'once lose /export/data$' })
-  const { page } = walk
+  const journey = await startJourney({ today: '2026-12-22', badDays: 'once lose /export/data$' })
+  const { page } = journey
   const openFile = async () => {
     const download = page.waitForEvent('download')
     await page.getByRole('button', { name: 'Velmora-2026-12-22.xlsx' }).click()
     return read(readFileSync(await (await download).path()))
   }
   try {
-    await walk.signIn()
-    await walk.open('subpages/my/data-export/data-export')
+    await journey.signIn()
+    await journey.open('subpages/my/data-export/data-export')
     await page.getByLabel('接收邮箱').fill('owner@example.com')
     await page.getByRole('button', { name: '发送导出邮件' }).click()
     const { SheetNames, Sheets } = await openFile()
     expect(SheetNames).toEqual(expect.arrayContaining(['当前持仓快照', '现金流水', '负债', '快照数据']))
     expect(utils.sheet_to_json(Sheets['交易流水记录']!).length).toBeGreaterThan(100)
 
-    await walk.open('subpages/notification/list')
+    await journey.open('subpages/notification/list')
     await page.getByText('导出文件已生成').click()
     await page.getByRole('button', { name: '立即查看' }).click()
     expect((await openFile()).SheetNames).toEqual(SheetNames)
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })
 
@@ -105,21 +108,21 @@ const brokersList = [
 ]
 
 test('an unfinished import from a picture survives a restart, and is imported with all corrections', async () => {
-  const walk = await startJourney({ today: '2026-12-22' })
-  const { page } = walk
+  const journey = await startJourney({ today: '2026-12-22' })
+  const { page } = journey
   try {
-    await walk.signIn('13900002728')
-    await walk.open('pages/home/home')
+    await journey.signIn('13900002728')
+    await journey.open('pages/home/home')
     const { id } = await ask<{ id: string }>(page, '/portfolios/', { name: '券商' })
-    await walk.open(`subpages/my/data-import/vision-import?portfolio_id=${id}`)
-    await choose(walk, /选择截图/, '持仓.png', await drawList(walk, brokersList))
+    await journey.open(`subpages/my/data-import/vision-import?portfolio_id=${id}`)
+    await choose(journey, /选择截图/, '持仓.png', await drawList(journey, brokersList))
     await page.getByRole('img', { name: '已选截图' }).waitFor()
     await page.getByRole('button', { name: '开始识别' }).click()
     await page.getByText(/共 3 项，已选 2 项/).waitFor()
 
     await page.reload()
     await page.getByRole('button', { name: /继续上次的导入/ }).waitFor()
-    await walk.open('subpages/my/data-import/import-history')
+    await journey.open('subpages/my/data-import/import-history')
     await page.getByRole('button', { name: '继续编辑' }).click()
     // The picture can be compared with the rows.
     await page.getByRole('button', { name: '查看已识别的截图' }).click()
@@ -137,9 +140,9 @@ test('an unfinished import from a picture survives a restart, and is imported wi
     await page.getByText(/共 3 项，已选 3 项/).waitFor()
     await page.getByRole('button', { name: '确认导入' }).click()
     await page.getByText('已导入 3 项').waitFor()
-    const held = await holdings(walk, id)
+    const held = await holdings(journey, id)
     expect(held.map(({ quantity }) => quantity).sort((one, other) => one - other)).toEqual([100, 2000, 5600])
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })

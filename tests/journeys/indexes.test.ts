@@ -4,15 +4,15 @@ import { ask } from './books'
 import { startJourney } from './support'
 
 test('the cost of an index follows from its transactions, also after an asset was removed', async () => {
-  const walk = await startJourney({ today: '2026-12-22' })
+  const journey = await startJourney({ today: '2026-12-22' })
   try {
-    await walk.signIn()
-    const { page } = walk
+    await journey.signIn()
+    const { page } = journey
     const top = page.locator('.page:not([aria-hidden])')
     const figure = (label: string) =>
       top.locator('dl > div', { hasText: label }).locator('dd').first().innerText()
 
-    await walk.open('subpages/common/feature-center/feature-center')
+    await journey.open('subpages/common/feature-center/feature-center')
     await page.getByText('指数分析').first().click()
     await top.getByRole('button', { name: /大盘300/ }).click()
     await top.getByText('买卖记录').waitFor()
@@ -44,6 +44,6 @@ test('the cost of an index follows from its transactions, also after an asset wa
     const cost = amounts!.reduce((sum, amount) => sum + amount, 0) / units
     expect(Math.abs(cost - Number(after.replace(',', '')))).toBeLessThan(1)
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })

@@ -27,13 +27,13 @@ async function insured(page: Page, ...names: string[]) {
 }
 
 test('a family adds policies, pays a premium, includes a surrender value and stores files', async () => {
-  const walk = await startJourney({ today: '2026-12-22' })
-  const { page } = walk
+  const journey = await startJourney({ today: '2026-12-22' })
+  const { page } = journey
   const confirm = (name: string) =>
     page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click()
   try {
-    await walk.signIn('13900004343')
-    await walk.open('subpages/insurance/list')
+    await journey.signIn('13900004343')
+    await journey.open('subpages/insurance/list')
     await page.getByRole('button', { name: '添加保单' }).click()
     await page.getByRole('button', { name: '保存' }).click()
     await page.getByText('请输入保单名称').waitFor()
@@ -108,7 +108,7 @@ test('a family adds policies, pays a premium, includes a surrender value and sto
     await page.getByRole('button', { name: '已过期 1 张 · 查看' }).click()
     await page.getByRole('button', { name: '增额终身寿险' }).waitFor()
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })
 
@@ -121,18 +121,18 @@ const drawnList = `<body style="margin:0;padding:16px;font:24px sans-serif">
     .join('')}`
 
 test('reads two policies from a picture, and imports them once after corrections, with the insured persons', async () => {
-  const walk = await startJourney({ today: '2026-12-22' })
-  const { page } = walk
+  const journey = await startJourney({ today: '2026-12-22' })
+  const { page } = journey
   try {
     const album = await page.context().newPage()
     await album.setContent(drawnList)
     const buffer = await album.screenshot({ fullPage: true })
     await album.close()
 
-    await walk.signIn('13900004344')
+    await journey.signIn('13900004344')
     await ask(page, '/insurance/subjects', { name: '林小满', subject_type: 'person' })
     const read = async () => {
-      await walk.open('subpages/insurance/ocr')
+      await journey.open('subpages/insurance/ocr')
       const choose = () =>
         Promise.all([
           page.waitForEvent('filechooser'),
@@ -169,6 +169,6 @@ test('reads two policies from a picture, and imports them once after corrections
     const after = await ask<PolicyList>(page, '/insurance/policies?view=all')
     expect(after.groups[0]!.policies).toHaveLength(2)
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })

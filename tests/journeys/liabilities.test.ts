@@ -17,10 +17,10 @@ test('pays a mortgage monthly, corrects and settles it, and shows the rest on th
   const file = join(folder, 'data.db')
   const identity = '13900002828'
   try {
-    let walk = await startJourney({ today: '2026-12-22', file })
-    await walk.signIn(identity)
-    let { page } = walk
-    await walk.open('subpages/liability/manage/manage')
+    let journey = await startJourney({ today: '2026-12-22', file })
+    await journey.signIn(identity)
+    let { page } = journey
+    await journey.open('subpages/liability/manage/manage')
     await page.getByRole('button', { name: '添加负债' }).click()
     let sheet = page.getByRole('dialog', { name: '添加负债' })
     await sheet.getByRole('button', { name: '保存' }).click()
@@ -34,14 +34,14 @@ test('pays a mortgage monthly, corrects and settles it, and shows the rest on th
     await page.getByRole('group', { name: '月还款金额' }).getByRole('textbox').fill('5307.27')
     await page.getByRole('button', { name: '创建还款计划' }).click()
     await page.getByText('每月 1 日 ¥5,307.27').waitFor()
-    await walk.end()
+    await journey.end()
 
     // A year later, twelve instalments are paid, each with its month's interest.
-    walk = await startJourney({ today: '2027-12-22', file })
-    await walk.signIn(identity)
-    page = walk.page
-    expect(Math.round((await owed(walk)) ?? 0)).toBe(984_978)
-    await walk.open('subpages/liability/manage/manage')
+    journey = await startJourney({ today: '2027-12-22', file })
+    await journey.signIn(identity)
+    page = journey.page
+    expect(Math.round((await owed(journey)) ?? 0)).toBe(984_978)
+    await journey.open('subpages/liability/manage/manage')
     await page.getByRole('button', { name: /房贷.*984,978/ }).click()
     // Pausing the plan keeps the unsaved amount.
     await page.getByRole('button', { name: /每月 1 日 ¥5,307\.27/ }).click()
@@ -58,14 +58,14 @@ test('pays a mortgage monthly, corrects and settles it, and shows the rest on th
     await sheet.getByRole('group', { name: '还款金额' }).getByRole('textbox').fill('84978')
     await sheet.getByRole('button', { name: '确认还款' }).click()
     await page.getByText('-¥84,978.00').waitFor()
-    expect(Math.round((await owed(walk)) ?? 0)).toBe(900_000)
+    expect(Math.round((await owed(journey)) ?? 0)).toBe(900_000)
 
     await page.getByRole('button', { name: '修正', exact: true }).click()
     sheet = page.getByRole('dialog', { name: '修正负债' })
     await sheet.getByRole('group', { name: '新剩余应还' }).getByRole('textbox').fill('880000')
     await sheet.getByRole('button', { name: '确认修正' }).click()
     await sheet.waitFor({ state: 'hidden' })
-    expect(await owed(walk)).toBe(880_000)
+    expect(await owed(journey)).toBe(880_000)
 
     await page.getByRole('button', { name: '结清' }).click()
     await page.getByRole('button', { name: '确认结清' }).click()
@@ -75,7 +75,7 @@ test('pays a mortgage monthly, corrects and settles it, and shows the rest on th
     await page.getByRole('button', { name: '返回' }).click()
     await page.getByRole('button', { name: '已结清负债 (1)' }).click()
     await page.getByRole('button', { name: /房贷.*0\.00/ }).waitFor()
-    await walk.end()
+    await journey.end()
   } finally {
     await rm(folder, { recursive: true })
   }

@@ -8,14 +8,14 @@ import { operatorPhone } from '../../backend/accounts/users'
 import { ask } from './books'
 import { startJourney, type Journey } from './support'
 
-let walk: Journey
-afterEach(() => walk.end())
+let journey: Journey
+afterEach(() => journey.end())
 
 test("opens today's quotes from the tools, with the same weekend profit as on the home tab", async () => {
-  walk = await startJourney({ today: '2026-12-26' })
-  const { page } = walk
-  await walk.signIn()
-  await walk.open('subpages/common/feature-center/feature-center')
+  journey = await startJourney({ today: '2026-12-26' })
+  const { page } = journey
+  await journey.signIn()
+  await journey.open('subpages/common/feature-center/feature-center')
   await page.getByText('今日行情').first().click()
   await page.getByText('A股 休市').waitFor()
   await page.getByRole('button', { name: /^大盘300指数/ }).click()
@@ -26,8 +26,8 @@ test("opens today's quotes from the tools, with the same weekend profit as on th
   const { summary } = await ask<DailyQuotes>(page, '/daily-quote/portfolio')
   expect(summary?.total_gain).toBeCloseTo(holdingPnl!, 1)
 
-  await walk.signIn(operatorPhone)
-  await walk.open('subpages/admin/index')
+  await journey.signIn(operatorPhone)
+  await journey.open('subpages/admin/index')
   await page.getByRole('button', { name: /今日行情（含估算）/ }).click()
   await page.getByText('12-25 盈亏').waitFor()
 })
@@ -35,13 +35,13 @@ test("opens today's quotes from the tools, with the same weekend profit as on th
 test('sets target prices for a whole portfolio; the reached one is listed first and causes a message', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-anchors-'))
   const start = async (today: string) => {
-    walk = await startJourney({ today, file: join(folder, 'data.db') })
-    await walk.signIn()
-    await walk.open('subpages/monitor/price-anchor/index')
+    journey = await startJourney({ today, file: join(folder, 'data.db') })
+    await journey.signIn()
+    await journey.open('subpages/monitor/price-anchor/index')
   }
   try {
     await start('2026-12-22')
-    let { page } = walk
+    let { page } = journey
     await page.getByText('未触发 · 4').waitFor()
     await page.getByRole('button', { name: '添加' }).click()
     await page.getByRole('group', { name: '选择组合' }).getByRole('button').click()
@@ -52,10 +52,10 @@ test('sets target prices for a whole portfolio; the reached one is listed first 
     await page.getByText('已保存').waitFor()
     await page.getByRole('button', { name: '返回' }).click()
     await page.getByText('未触发 · 5').waitFor()
-    await walk.end()
+    await journey.end()
 
     await start('2026-12-23')
-    ;({ page } = walk)
+    ;({ page } = journey)
     await page.getByText('已触发 · 1').waitFor()
     await page
       .getByRole('listitem')
@@ -65,7 +65,7 @@ test('sets target prices for a whole portfolio; the reached one is listed first 
     await page.getByRole('button', { name: '重置' }).click()
     await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click()
     await page.getByText('未触发 · 5').waitFor()
-    await walk.open('subpages/notification/list')
+    await journey.open('subpages/notification/list')
     await page
       .getByText(/价格(跌到买入|涨到卖出)锚点/)
       .first()

@@ -6,21 +6,21 @@ import { createBackend } from '../../backend/app'
 import { startJourney, type Journey } from './support'
 
 const folder = mkdtempSync(join(tmpdir(), 'velmora-'))
-let walk: Journey
+let journey: Journey
 afterEach(async () => {
-  await walk.end()
+  await journey.end()
   rmSync(folder, { recursive: true })
 })
 
 test('a month later, messages say what happened on which day, with links', async () => {
   const file = join(folder, 'books.db')
   createBackend({ file, today: '2026-12-18', sampleAccount: true }).close()
-  walk = await startJourney({ file, today: '2027-01-19' })
-  const { page } = walk
+  journey = await startJourney({ file, today: '2027-01-19' })
+  const { page } = journey
   const on = (path: string) => page.locator(`[data-page="${path}"]:not([aria-hidden])`)
   const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
-  await walk.signIn(undefined, 'unread')
-  await walk.open('pages/home/home')
+  await journey.signIn(undefined, 'unread')
+  await journey.open('pages/home/home')
 
   await press('我知道了')
   // A credit card and a mortgage are due tomorrow: this reminder opens by itself.

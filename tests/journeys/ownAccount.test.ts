@@ -1,23 +1,23 @@
 import { afterEach, expect, test } from 'vitest'
 import { code, samplePhone, startJourney, type Journey } from './support'
 
-let walk: Journey
-afterEach(() => walk.end())
+let journey: Journey
+afterEach(() => journey.end())
 
 const ownPhone = '13911112222'
 
 /** Requests a code and types it. */
 async function typeCode() {
-  const { page } = walk
+  const { page } = journey
   await page.getByRole('button', { name: '获取验证码' }).click()
   await page.getByText('验证码已发送').waitFor()
   await page.getByPlaceholder('请输入验证码').fill(code)
 }
 
 test('a user chooses a picture, merges another account, and sets a password', async () => {
-  walk = await startJourney()
-  const { page, open } = walk
-  await walk.signIn(ownPhone)
+  journey = await startJourney()
+  const { page, open } = journey
+  await journey.signIn(ownPhone)
   await open('pages/my/my')
   await page.getByText('用户2222').click()
   await page.getByText('点击更换头像').click()
@@ -56,9 +56,9 @@ test('a user chooses a picture, merges another account, and sets a password', as
 })
 
 test('deleting the account removes all data from the phone, including pictures of drafts', async () => {
-  walk = await startJourney()
-  const { page, open } = walk
-  await walk.signIn()
+  journey = await startJourney()
+  const { page, open } = journey
+  await journey.signIn()
   await open('pages/home/home')
   const id = await page.evaluate(() => JSON.parse(localStorage.getItem('user_info')!).id as string)
   await page.evaluate(async (user) => {
@@ -92,14 +92,14 @@ test('deleting the account removes all data from the phone, including pictures o
 })
 
 test('signs in on a computer by scanning the code on its screen', async () => {
-  walk = await startJourney()
-  const { page, open, address } = walk
+  journey = await startJourney()
+  const { page, open, address } = journey
   const computer = await (await page.context().browser()!.newContext({ locale: 'zh-CN' })).newPage()
   await computer.goto(`${address}/web-login`)
   await computer.getByRole('img', { name: '登录二维码' }).waitFor()
   const screen = await computer.screenshot()
 
-  await walk.signIn()
+  await journey.signIn()
   await open('subpages/my/web-version/web-version')
   const choosing = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: '扫一扫登录网页端' }).click()

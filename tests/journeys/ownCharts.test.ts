@@ -3,19 +3,19 @@ import { afterEach, expect, test } from 'vitest'
 import { ask } from './books'
 import { startJourney, type Journey } from './support'
 
-let walk: Journey
+let journey: Journey
 let page: Page
-afterEach(() => walk.end())
+afterEach(() => journey.end())
 
 const shown = () => page.locator('.page:not([aria-hidden])').last()
 const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
 const chart = (name: string) => shown().locator('.chart-card').filter({ hasText: name })
 
 test('a new chart is changed, gets targets and is added to the home tab, and remains after a reload', async () => {
-  walk = await startJourney({ today: '2026-12-22' })
-  page = walk.page
-  await walk.signIn()
-  await walk.open('subpages/analysis/wizard/wizard')
+  journey = await startJourney({ today: '2026-12-22' })
+  page = journey.page
+  await journey.signIn()
+  await journey.open('subpages/analysis/wizard/wizard')
   await press('下一步')
   await page.getByRole('radio', { name: '构成明细' }).click()
   await press('下一步')
@@ -30,7 +30,7 @@ test('a new chart is changed, gets targets and is added to the home tab, and rem
   // The page closes by itself after saving.
   await page.locator('[data-page="subpages/analysis/wizard/wizard"]').waitFor({ state: 'detached' })
 
-  await walk.open('pages/analysis/index')
+  await journey.open('pages/analysis/index')
   await page.getByRole('tab', { name: '自定义' }).click()
   await chart('风险一览').getByRole('button', { name: '更多操作' }).click()
   await press('放到首页')
@@ -51,7 +51,7 @@ test('a new chart is changed, gets targets and is added to the home tab, and rem
     name: '风险与目标',
     advanced_config: { hierarchy: [{ tag_type_id: 'risk_level' }], targets: { 低风险: 12.5 } },
   })
-  await walk.open('pages/home/home')
+  await journey.open('pages/home/home')
   await page.reload()
   await chart('风险与目标').scrollIntoViewIfNeeded()
   await chart('风险与目标').getByText('12.5%').first().waitFor()
@@ -68,16 +68,16 @@ test("a template's description can't run scripts, cover the page, or leave the a
     `<a href="//evil.example/">四</a><a href="/\\evil.example">五</a><a href="file:///etc/passwd" onclick="${run}">六</a>`,
     `<a href="/subpages/common/webview/webview?url=javascript:${run}">七</a>`,
   ]
-  walk = await startJourney({ today: '2026-12-22' })
-  page = walk.page
-  await walk.signIn()
+  journey = await startJourney({ today: '2026-12-22' })
+  page = journey.page
+  await journey.signIn()
   await page.route('**/api/v1/chart-templates/', async (route) => {
-    const answer = await route.fetch()
-    const [template] = (await answer.json()) as object[]
+    const response = await route.fetch()
+    const [template] = (await response.json()) as object[]
     const json = [{ ...template, description: `<p>${attacks.join('')}</p>` }]
-    await route.fulfill({ response: answer, json })
+    await route.fulfill({ response, json })
   })
-  await walk.open('subpages/analysis/templates/templates')
+  await journey.open('subpages/analysis/templates/templates')
   const { origin } = new URL(page.url())
   const words = page.locator('.description')
   for (const name of ['一', '二', '三', '四', '五', '六', '七']) {

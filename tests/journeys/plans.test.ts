@@ -9,20 +9,20 @@ import { ask } from './books'
 import { startJourney, type Journey } from './support'
 
 let folder: string
-let walk: Journey
+let journey: Journey
 let page: Page
 beforeEach(() => (folder = mkdtempSync(join(tmpdir(), 'velmora-plans-'))))
 afterEach(async () => {
-  await walk.end()
+  await journey.end()
   rmSync(folder, { recursive: true })
 })
 
 /** Opens the same ledger on another day. */
 async function openOn(today: string, path: string) {
-  walk = await startJourney({ today, file: join(folder, 'plans.db') })
-  page = walk.page
-  await walk.signIn()
-  await walk.open(path)
+  journey = await startJourney({ today, file: join(folder, 'plans.db') })
+  page = journey.page
+  await journey.signIn()
+  await journey.open(path)
 }
 const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
 const sheet = () => page.getByRole('dialog').last()
@@ -52,7 +52,7 @@ test('a plan is created, changed and paused, runs automatically, and its executi
   await page.getByText('2026-12-28').last().waitFor()
   await press('确认恢复')
   await sheet().getByText('已暂停').waitFor({ state: 'detached' })
-  await walk.end()
+  await journey.end()
 
   // New Year's Day is a holiday. The plan of the 25th is executed, too.
   await openOn('2027-01-19', 'subpages/transaction/recurring-center/recurring-center?tab=records')

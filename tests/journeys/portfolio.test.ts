@@ -5,14 +5,14 @@ import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { startJourney, type Journey } from './support'
 
-let walk: Journey
+let journey: Journey
 let folder: string
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'portfolio-'))
 })
 afterEach(async () => {
-  await walk.end()
+  await journey.end()
   rmSync(folder, { recursive: true })
 })
 
@@ -40,10 +40,10 @@ async function addCustomAsset(page: Page, name: string, fill: () => Promise<void
 
 test('a new user manages a portfolio of custom assets', async () => {
   const settings = { file: join(folder, 'books.db'), sampleAccount: false }
-  walk = await startJourney(settings)
-  let { page } = walk
-  await walk.signIn(user)
-  await walk.open(tab)
+  journey = await startJourney(settings)
+  let { page } = journey
+  await journey.signIn(user)
+  await journey.open(tab)
 
   await press(page, '新建组合')
   await page.getByPlaceholder('请输入组合名称').fill('旅行基金')
@@ -77,20 +77,20 @@ test('a new user manages a portfolio of custom assets', async () => {
 
   await press(page, '打开组合 旅行基金')
   await press(page, /^排序/)
-  const stored = page.waitForResponse((answer) => answer.request().method() === 'PUT')
+  const stored = page.waitForResponse((response) => response.request().method() === 'PUT')
   await page.getByRole('option', { name: '金额升序' }).click()
   await stored
   const names = async (place: string) =>
     (await on(page, place).locator('.holding-list').innerText()).match(/美元存款|定期存款/g)
   await expect.poll(() => names('subpages/portfolio/detail/detail')).toEqual(['定期存款', '美元存款'])
-  await walk.end()
+  await journey.end()
 
-  walk = await startJourney(settings)
-  page = walk.page
+  journey = await startJourney(settings)
+  page = journey.page
   // Two days later, the app suggests to show the only portfolio without a list.
   await page.clock.install({ time: Date.now() + 2 * 86_400_000 })
-  await walk.signIn(user)
-  await walk.open(tab)
+  await journey.signIn(user)
+  await journey.open(tab)
   await press(page, /开启单组合模式/)
   await press(page, '开启')
   await expect.poll(() => names(tab)).toEqual(['定期存款', '美元存款'])
@@ -109,10 +109,10 @@ test('a new user manages a portfolio of custom assets', async () => {
 })
 
 test('adds tags to a portfolio and its holdings, and a target price to a listed one', async () => {
-  walk = await startJourney()
-  const { page } = walk
-  await walk.signIn()
-  await walk.open(tab)
+  journey = await startJourney()
+  const { page } = journey
+  await journey.signIn()
+  await journey.open(tab)
   await press(page, '管理组合 养老定投')
   await press(page, '设置标签')
   await press(page, '卫星')

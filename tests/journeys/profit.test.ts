@@ -1,16 +1,16 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { startJourney, type Journey } from './support'
 
-let walk: Journey
+let journey: Journey
 beforeEach(async () => {
-  walk = await startJourney({ today: '2026-12-22' })
-  await walk.signIn()
+  journey = await startJourney({ today: '2026-12-22' })
+  await journey.signIn()
 })
-afterEach(() => walk.end())
+afterEach(() => journey.end())
 
 test('from the profit of all years to a single day and its parts, and back to the month', async () => {
-  const { page } = walk
-  await walk.open('pages/home/home')
+  const { page } = journey
+  await journey.open('pages/home/home')
   await page.getByRole('button', { name: '分析', exact: true }).click()
   const calendar = page.locator('.pnl-calendar')
   await calendar.getByRole('tab', { name: '年', exact: true }).click()

@@ -2,25 +2,25 @@ import type { Page, Route } from 'playwright-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { startJourney, type Journey } from './support'
 
-let walk: Journey
+let journey: Journey
 let page: Page
 beforeEach(async () => {
-  walk = await startJourney({ today: '2026-12-22' })
-  page = walk.page
-  await walk.signIn()
+  journey = await startJourney({ today: '2026-12-22' })
+  page = journey.page
+  await journey.signIn()
 })
-afterEach(() => walk.end())
+afterEach(() => journey.end())
 
 const front = () => page.locator('.page:not([aria-hidden])')
 const press = (name: string | RegExp) => front().getByRole('button', { name }).last().click()
 
 test('an asset without a cost gets one, and then appears in the ranking', async () => {
-  await walk.open('pages/analysis/profit/pages/holding-rank?tab=asset')
+  await journey.open('pages/analysis/profit/pages/holding-rank?tab=asset')
   const ranked = front().getByText('南丫茶饮')
   await press(/展开更多/)
   expect(await ranked.count()).toBe(0)
 
-  await walk.open('pages/analysis/profit/pages/unmaintained-assets?metric_type=cost_price')
+  await journey.open('pages/analysis/profit/pages/unmaintained-assets?metric_type=cost_price')
   await press(/南丫茶饮/)
   await press('去「数据校准」→')
   const cost = front().locator('section').filter({ hasText: '单位成本校准' })
@@ -34,13 +34,13 @@ test('an asset without a cost gets one, and then appears in the ranking', async 
   await front().getByText('未维护资产').waitFor()
   await expect.poll(() => front().getByText('南丫茶饮').count()).toBe(0)
 
-  await walk.open('pages/analysis/profit/pages/holding-rank?tab=asset')
+  await journey.open('pages/analysis/profit/pages/holding-rank?tab=asset')
   await press(/展开更多/)
   await ranked.waitFor()
 })
 
 test('shows the last of several quick choices, and the home tab links to the parts of its figure', async () => {
-  await walk.open('pages/home/home')
+  await journey.open('pages/home/home')
   const text = await front().locator('.day .profit').innerText()
   const [shown, rate] = text.match(/[\d,]+\.\d\d%?/g)!
   await press('查看每日收益详情')
@@ -50,7 +50,7 @@ test('shows the last of several quick choices, and the home tab links to the par
 
   const held: Route[] = []
   await page.route('**/xirr/assets?**', (route) => void held.push(route))
-  await walk.open('pages/analysis/profit/pages/xirr-rank?tab=asset')
+  await journey.open('pages/analysis/profit/pages/xirr-rank?tab=asset')
   for (const name of ['养老定投', '股票账户', '养老定投', '股票账户']) {
     await front().locator('.choices .portfolio').click()
     await page.getByRole('option', { name }).click()

@@ -4,14 +4,14 @@ import { ask } from './books'
 import { startJourney, type Journey } from './support'
 
 const today = '2026-12-22'
-let walk: Journey
+let journey: Journey
 let page: Page
 beforeEach(async () => {
-  walk = await startJourney({ today })
-  page = walk.page
-  await walk.signIn('13900000009')
+  journey = await startJourney({ today })
+  page = journey.page
+  await journey.signIn('13900000009')
 })
-afterEach(() => walk.end())
+afterEach(() => journey.end())
 
 const front = () => page.locator('.page:not([aria-hidden])')
 const press = (name: string | RegExp) => front().getByRole('button', { name }).last().click()
@@ -46,7 +46,7 @@ test('fills the gaps of a plan with money from within it, and with new money', a
   const keep = await household()
   await keep('股票', '股票类', 6000)
   const deposit = await keep('存款', '现金类', 4000)
-  await walk.open('subpages/rebalance/index')
+  await journey.open('subpages/rebalance/index')
   await press('选择配置方案')
   await choose(/股债六四/)
   await press('下一步')
@@ -66,7 +66,7 @@ test('fills the gaps of a plan with money from within it, and with new money', a
   await keep('债券', '债券类', 2000)
   const money = { original_amount: 2000, amount: 2000, exchange_rate: 1 }
   await ask(page, '/transactions/', { asset_id: deposit.id, type: 'sell', date: today, ...money })
-  await walk.open('subpages/rebalance/index')
+  await journey.open('subpages/rebalance/index')
   await page.reload()
   await expect
     .poll(rows)
@@ -92,7 +92,7 @@ test('a custom plan suggests the current shares as targets, and removes targets 
   const keep = await household()
   await keep('股票', '股票类', 7000)
   await keep('债券', '债券类', 3000)
-  await walk.open('subpages/rebalance/index')
+  await journey.open('subpages/rebalance/index')
   await press('选择配置方案')
   await choose(/^自定义/)
   await press('开始自定义')

@@ -2,8 +2,8 @@ import { afterEach, expect, test } from 'vitest'
 import { ask } from './books'
 import { code, startJourney, type Journey } from './support'
 
-let walk: Journey
-afterEach(() => walk.end())
+let journey: Journey
+afterEach(() => journey.end())
 
 const homeTab = 'pages/home/home'
 const portfolioTab = 'pages/portfolio/portfolio'
@@ -11,19 +11,19 @@ const myTab = 'pages/my/my'
 const signInPage = 'pages/login/login'
 const settings = 'subpages/my/common-settings/common-settings'
 
-const page = (path: string) => walk.page.locator(`[data-page="${path}"]:not([aria-hidden])`)
+const page = (path: string) => journey.page.locator(`[data-page="${path}"]:not([aria-hidden])`)
 /** Taps a button on the top page or in the tab bar. */
 const press = (name: string) =>
-  walk.page
+  journey.page
     .locator('.page:not([aria-hidden]), .tab-bar:not([inert])')
     .getByRole('button', { name, exact: true })
     .click()
-const back = () => walk.page.goBack()
+const back = () => journey.page.goBack()
 const isOnTop = (path: string) => page(path).waitFor()
 
 test('pages below the top keep their input and scroll position', async () => {
-  walk = await startJourney({ height: 520 })
-  await walk.open(myTab)
+  journey = await startJourney({ height: 520 })
+  await journey.open(myTab)
   const scroller = page(myTab).locator('.page-scroller')
   await scroller.evaluate((element) => element.scrollTo({ top: 30 }))
   await page(myTab).getByText('点击登录').click()
@@ -35,7 +35,7 @@ test('pages below the top keep their input and scroll position', async () => {
 
   await back()
   expect(await phone.inputValue()).toBe('13911112222')
-  await walk.page.goForward()
+  await journey.page.goForward()
   await isOnTop(agreement)
   await press('返回')
   expect(await phone.inputValue()).toBe('13911112222')
@@ -45,16 +45,16 @@ test('pages below the top keep their input and scroll position', async () => {
 })
 
 test('a focused field stays above the keyboard, and above the button that moves with it', async () => {
-  walk = await startJourney()
-  await walk.signIn()
-  const [holding] = await ask<{ id: string }[]>(walk.page, '/assets/')
+  journey = await startJourney()
+  await journey.signIn()
+  const [holding] = await ask<{ id: string }[]>(journey.page, '/assets/')
   const record = 'subpages/transaction/record/record'
-  await walk.open(`${record}?assetId=${holding!.id}`)
+  await journey.open(`${record}?assetId=${holding!.id}`)
   const fields = page(record).locator('input:visible, textarea:visible')
   const button = page(record).locator('.page-footer .bar')
   await page(record).getByText('备注', { exact: true }).waitFor()
   await fields.last().focus()
-  await walk.page.evaluate(() => {
+  await journey.page.evaluate(() => {
     Object.defineProperty(visualViewport, 'height', { value: 420 })
     visualViewport!.dispatchEvent(new Event('resize'))
   })
@@ -71,14 +71,14 @@ test('a focused field stays above the keyboard, and above the button that moves 
 })
 
 test('so does the last field of a sheet', async () => {
-  walk = await startJourney()
-  await walk.signIn()
-  await walk.open('subpages/liability/manage/manage')
+  journey = await startJourney()
+  await journey.signIn()
+  await journey.open('subpages/liability/manage/manage')
   await press('添加')
-  const sheet = walk.page.getByRole('dialog')
+  const sheet = journey.page.getByRole('dialog')
   const field = sheet.getByRole('group', { name: '备注' }).locator('input')
   await field.focus()
-  await walk.page.evaluate(() => {
+  await journey.page.evaluate(() => {
     Object.defineProperty(visualViewport, 'height', { value: 420 })
     visualViewport!.dispatchEvent(new Event('resize'))
   })
@@ -89,13 +89,13 @@ test('so does the last field of a sheet', async () => {
 })
 
 test("a comma on an iPhone's number pad is a decimal point", async () => {
-  walk = await startJourney()
-  await walk.signIn()
+  journey = await startJourney()
+  await journey.signIn()
   const typed = []
   for (const phone of ['ios', 'android']) {
-    await walk.page.goto(`${walk.address}/?phone=${phone}#/subpages/liability/manage/manage`)
+    await journey.page.goto(`${journey.address}/?phone=${phone}#/subpages/liability/manage/manage`)
     await press('添加')
-    const field = walk.page.getByRole('dialog').locator('input[inputmode="decimal"]').first()
+    const field = journey.page.getByRole('dialog').locator('input[inputmode="decimal"]').first()
     await field.pressSequentially('1,234')
     await field.blur()
     typed.push(await field.inputValue())
@@ -105,8 +105,8 @@ test("a comma on an iPhone's number pad is a decimal point", async () => {
 })
 
 test('signed-out users get to the sign-in page, and afterwards to all tabs', async () => {
-  walk = await startJourney()
-  await walk.open(settings)
+  journey = await startJourney()
+  await journey.open(settings)
   await isOnTop(signInPage)
   await press('返回')
   await isOnTop(homeTab)
@@ -135,15 +135,15 @@ test('signed-out users get to the sign-in page, and afterwards to all tabs', asy
 })
 
 test('a reload or another URL keeps the way back', async () => {
-  walk = await startJourney()
-  await walk.signIn()
-  await walk.open(portfolioTab)
+  journey = await startJourney()
+  await journey.signIn()
+  await journey.open(portfolioTab)
   await press('打开组合 养老定投')
   const detail = page('subpages/portfolio/detail/detail')
   await detail.getByRole('heading', { name: '养老定投' }).waitFor()
-  await walk.page.reload()
+  await journey.page.reload()
   await detail.getByRole('heading', { name: '养老定投' }).waitFor()
-  await walk.open(settings)
+  await journey.open(settings)
   await isOnTop(settings)
   await back()
   await detail.getByRole('heading', { name: '养老定投' }).waitFor()
@@ -152,11 +152,11 @@ test('a reload or another URL keeps the way back', async () => {
 })
 
 test('the back key and Escape close what is open; otherwise the back key leaves the app', async () => {
-  walk = await startJourney()
-  await walk.signIn()
-  const before = walk.page.url()
-  await walk.open(portfolioTab)
-  const sheet = walk.page.getByRole('dialog')
+  journey = await startJourney()
+  await journey.signIn()
+  const before = journey.page.url()
+  await journey.open(portfolioTab)
+  const sheet = journey.page.getByRole('dialog')
   const open = async () => {
     await press('管理组合 养老定投')
     await sheet.waitFor()
@@ -167,42 +167,42 @@ test('the back key and Escape close what is open; otherwise the back key leaves 
   await isOnTop(portfolioTab)
 
   await open()
-  await walk.page.keyboard.press('Escape')
+  await journey.page.keyboard.press('Escape')
   await sheet.waitFor({ state: 'detached' })
-  const focused = walk.page.locator(':focus')
+  const focused = journey.page.locator(':focus')
   expect(await focused.getAttribute('aria-label')).toBe('管理组合 养老定投')
 
   await open()
-  await walk.page.reload()
+  await journey.page.reload()
   await isOnTop(portfolioTab)
   await open()
   await press('取消')
   await sheet.waitFor({ state: 'detached' })
   await back()
-  await walk.page.waitForURL(before)
+  await journey.page.waitForURL(before)
 })
 
 test('a double tap deletes once, and opens nothing below', async () => {
-  walk = await startJourney()
-  await walk.page.emulateMedia({ reducedMotion: 'no-preference' })
-  await walk.signIn()
-  await walk.open('pages/portfolio/portfolio')
-  const answers: number[] = []
-  walk.page.on('response', (answer) => {
-    if (answer.request().method() === 'DELETE') answers.push(answer.status())
+  journey = await startJourney()
+  await journey.page.emulateMedia({ reducedMotion: 'no-preference' })
+  await journey.signIn()
+  await journey.open('pages/portfolio/portfolio')
+  const responses: number[] = []
+  journey.page.on('response', (response) => {
+    if (response.request().method() === 'DELETE') responses.push(response.status())
   })
-  const portfolios = walk.page.locator('article')
+  const portfolios = journey.page.locator('article')
   await portfolios.nth(3).waitFor()
   const count = await portfolios.count()
-  await walk.page
+  await journey.page
     .getByRole('button', { name: /^管理组合/ })
     .first()
     .click()
   await press('删除组合')
-  const button = walk.page.getByRole('button', { name: '删除', exact: true })
+  const button = journey.page.getByRole('button', { name: '删除', exact: true })
   await button.click({ clickCount: 4, delay: 20 })
   await expect.poll(() => portfolios.count()).toBe(count - 1)
   await button.waitFor({ state: 'detached' })
-  expect(answers).toEqual([200])
+  expect(responses).toEqual([200])
   await isOnTop('pages/portfolio/portfolio')
 })

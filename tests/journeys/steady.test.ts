@@ -41,22 +41,22 @@ function watchTexts() {
 }
 
 test("visible texts don't move while the rest of a page loads, also on the first start", async () => {
-  const walk = await startJourney({ today: '2026-12-22', badDays })
+  const journey = await startJourney({ today: '2026-12-22', badDays })
   try {
-    const { page } = walk
+    const { page } = journey
     await page.addInitScript(watchTexts)
     const visit = async (path: string) => {
       await page.goto('about:blank')
-      await walk.open(path)
+      await journey.open(path)
       await page.waitForLoadState('networkidle')
       return [path, await page.evaluate(() => (window as unknown as { moves: string[] }).moves)]
     }
 
-    await walk.signIn('13900000009')
+    await journey.signIn('13900000009')
     for (const path of ['pages/home/home', 'pages/analysis/index'])
       expect(await visit(path)).toEqual([path, []])
 
-    await walk.signIn()
+    await journey.signIn()
     const [portfolio] = await ask<{ id: string }[]>(page, '/portfolios/')
     const holdings = await ask<{ id: string; code: string }[]>(page, '/assets/')
     const holding = holdings.find(({ code }) => code === '980101')
@@ -69,6 +69,6 @@ test("visible texts don't move while the rest of a page loads, also on the first
     ]
     for (const path of [...pages, ...pages]) expect(await visit(path)).toEqual([path, []])
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })

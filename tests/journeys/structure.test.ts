@@ -13,10 +13,10 @@ const rules = [
 ]
 
 test('every page has one main landmark, one heading with text, and valid lists', async () => {
-  const walk = await startJourney({ today: '2026-12-22', height: 1000 })
+  const journey = await startJourney({ today: '2026-12-22', height: 1000 })
   try {
-    const { page } = walk
-    await walk.signIn()
+    const { page } = journey
+    await journey.signIn()
     const [portfolio] = await ask<{ id: string }[]>(page, '/portfolios/')
     const [holding] = await ask<{ id: string }[]>(page, '/assets/')
     const [debt] = await ask<{ id: string }[]>(page, '/liabilities/')
@@ -38,7 +38,7 @@ test('every page has one main landmark, one heading with text, and valid lists',
     }
     const pages = pageTable.flatMap(([address, rows]) => rows.map(([name]) => `${address}/${name}`))
 
-    await walk.open('pages/home/home')
+    await journey.open('pages/home/home')
     await page.evaluate(await readFile(createRequire(import.meta.url).resolve('axe-core'), 'utf8'))
     const faults: [string, string[]][] = []
     // Without operators' pages and the sign-in page.
@@ -67,6 +67,6 @@ test('every page has one main landmark, one heading with text, and valid lists',
     }
     expect(faults).toEqual([])
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })

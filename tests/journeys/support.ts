@@ -113,13 +113,13 @@ export async function startJourney(options: JourneyOptions = {}): Promise<Journe
 /** Signs in through the API and stores the token like the sign-in page. */
 async function signInByToken(page: Page, address: string, identity: string): Promise<string> {
   const post = async (path: string, body: object) => {
-    const answer = await fetch(`${address}/api/v1${path}`, {
+    const response = await fetch(`${address}/api/v1${path}`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(body),
     })
-    if (!answer.ok) throw new Error(`${path} answered ${answer.status}: ${await answer.text()}`)
-    return answer.json()
+    if (!response.ok) throw new Error(`${path} answered ${response.status}: ${await response.text()}`)
+    return response.json()
   }
   await post('/otp/send', { receiver: identity, purpose: 'login' })
   const { access_token, user } = (await post('/auth/login/otp', { identity, code })) as Record<

@@ -1,18 +1,18 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startJourney, type Journey } from './support'
 
-let walk: Journey
+let journey: Journey
 beforeAll(async () => {
-  walk = await startJourney({ today: '2026-12-22' })
-  await walk.signIn()
+  journey = await startJourney({ today: '2026-12-22' })
+  await journey.signIn()
 }, 60_000)
-afterAll(() => walk.end())
+afterAll(() => journey.end())
 
 const button = (name: string | RegExp, exact = true) =>
-  walk.page.locator('.page:not([aria-hidden])').getByRole('button', { name, exact })
+  journey.page.locator('.page:not([aria-hidden])').getByRole('button', { name, exact })
 
 test("adds the user's tags to many holdings at once, and finds them by tag", async () => {
-  const { page, open } = walk
+  const { page, open } = journey
   await open('subpages/portfolio/tag-manager/tag-manager')
   for (const [type, value] of [
     ['风险', '稳健'],
@@ -54,7 +54,7 @@ test("adds the user's tags to many holdings at once, and finds them by tag", asy
 }, 90_000)
 
 test('a dragged order remains after a restart, and a moved holding keeps its value', async () => {
-  const { page, open } = walk
+  const { page, open } = journey
   const cards = () => page.locator('.page:not([aria-hidden]) article h2').allTextContents()
   const total = async (name: string) => {
     const text = await page.locator('.page:not([aria-hidden]) article', { hasText: name }).textContent()

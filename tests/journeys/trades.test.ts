@@ -6,17 +6,17 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ask, cents } from './books'
 import { startJourney, type Journey } from './support'
 
-let walk: Journey
+let journey: Journey
 let page: Page
 
 async function begin(options: Parameters<typeof startJourney>[0] = {}) {
-  walk = await startJourney({ today: '2026-12-22', ...options })
-  page = walk.page
-  await walk.signIn()
-  await walk.open('pages/home/home')
+  journey = await startJourney({ today: '2026-12-22', ...options })
+  page = journey.page
+  await journey.signIn()
+  await journey.open('pages/home/home')
 }
 beforeEach(() => begin())
-afterEach(() => walk.end())
+afterEach(() => journey.end())
 
 interface Holding {
   id: string
@@ -56,7 +56,7 @@ async function books(id: string) {
 
 async function openRecord(name: string, form = 'record'): Promise<{ id: string; form: Locator }> {
   const id = await findHolding(name)
-  await walk.open(`subpages/transaction/record/${form}?assetId=${id}`)
+  await journey.open(`subpages/transaction/record/${form}?assetId=${id}`)
   const place = page.locator('.page:not([aria-hidden])')
   await place.getByRole('tab').first().waitFor()
   await expect.poll(() => place.getByText('加载中').count()).toBe(0)
@@ -91,7 +91,7 @@ const submitButton = () => dialog().getByRole('button', { name: /^(确认)?提�
 
 async function submit() {
   const written = page.waitForResponse(
-    (answer) => answer.request().method() === 'POST' && /\/transactions\/$/.test(answer.url()),
+    (response) => response.request().method() === 'POST' && /\/transactions\/$/.test(response.url()),
   )
   await submitButton().click()
   expect((await written).status()).toBeLessThan(300)
@@ -102,7 +102,7 @@ async function submit() {
 async function expectShown(id: string, worth = '') {
   const { portfolio_id } = await get<Holding>(`/assets/${id}`)
   const total = (await books(id)).portfolio / 100
-  await walk.open(`subpages/portfolio/detail/detail?id=${portfolio_id}`)
+  await journey.open(`subpages/portfolio/detail/detail?id=${portfolio_id}`)
   const place = page.locator('.page:not([aria-hidden])')
   const money = total.toLocaleString('en-US', { minimumFractionDigits: 2 })
   await place.getByText(`¥${money}`, { exact: true }).first().waitFor()
@@ -235,7 +235,7 @@ test('an order waits until its price is known', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'velmora-'))
   const file = join(folder, 'books.db')
   try {
-    await walk.end()
+    await journey.end()
     await begin({ file })
     const { id, form } = await openRecord('980101')
     const before = await books(id)
@@ -248,7 +248,7 @@ test('an order waits until its price is known', async () => {
     expect(await get<object[]>('/pending-transactions/')).toHaveLength(1)
     expect(await books(id)).toEqual(before)
 
-    await walk.end()
+    await journey.end()
     await begin({ file, today: '2026-12-23' })
     await expect.poll(() => get('/pending-transactions/')).toEqual([])
     const price = await get<{ original_price: number }>(`/assets/${id}/snapshot-price?date=2026-12-22`)
@@ -267,12 +267,12 @@ test('refuses invalid input with a reason before anything is saved', async () =>
     ['买入', '请输入价格/净值', '1，5000', '数字格式有误', '去修改'],
     ['卖出', '请输入卖出份额', '99999999', '卖出份额超出持有', '知道了'],
   ]
-  for (const [tab, placeholder, text, word, answer] of refusals) {
+  for (const [tab, placeholder, text, word, response] of refusals) {
     await fund.form.getByRole('tab', { name: tab }).click()
     await fund.form.getByPlaceholder(placeholder).fill(text)
     await press('预览')
     await page.getByText(word).waitFor()
-    await press(answer)
+    await press(response)
     await fund.form.getByPlaceholder(placeholder).fill('1.5')
   }
 
@@ -358,7 +358,7 @@ test('five quick taps and the back key during a save add one transaction, and cl
     for (let tap = 0; tap < 5; tap++) button.click()
   })
   await sent
-  await walk.open('pages/home/home')
+  await journey.open('pages/home/home')
   letGo()
   await expect.poll(async () => (await books(id)).quantity).toBe(quantity + 100)
   await page.waitForLoadState('networkidle')
@@ -392,7 +392,7 @@ test("doesn't count a correction whose response was lost twice", async () => {
 })
 
 test("uses the ledger's day on a phone in New York whose clock is days behind", async () => {
-  await walk.end()
+  await journey.end()
   await begin({ zone: 'America/New_York', phoneTime: '2026-12-19T21:00:00-05:00' })
   const { id, form } = await openRecord('银行稳健理财180天', 'record-custom')
   await form.getByPlaceholder('请输入金额').fill('1000')

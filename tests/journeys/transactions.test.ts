@@ -6,14 +6,14 @@ import { afterEach, expect, test } from 'vitest'
 import { ask } from './books'
 import { startJourney, type Journey } from './support'
 
-let walk: Journey
+let journey: Journey
 let page: Page
-afterEach(() => walk.end())
+afterEach(() => journey.end())
 
 async function begin(options: Parameters<typeof startJourney>[0] = {}) {
-  walk = await startJourney({ today: '2026-12-22', ...options })
-  page = walk.page
-  await walk.signIn()
+  journey = await startJourney({ today: '2026-12-22', ...options })
+  page = journey.page
+  await journey.signIn()
 }
 
 interface Holding {
@@ -40,7 +40,7 @@ test('finds an old purchase by its month and corrects it, and deletes a transfer
   await begin()
   const before = await find('980101')
   const pocket = await find('980501')
-  await walk.open(`subpages/transaction/list/list?assetId=${before.id}`)
+  await journey.open(`subpages/transaction/list/list?assetId=${before.id}`)
   await top().locator('.tools .month').click()
   await page.getByRole('tab', { name: '2023年' }).click()
   await page.getByRole('dialog').getByRole('button', { name: /^11月/ }).click()
@@ -87,7 +87,7 @@ test('deletes 250 transactions at once, and keeps the opening position', async (
   await ask(page, '/simple-transactions/batch', { asset_id: id, portfolio_id, mode: 'full', items })
   expect(await tradesOf(id)).toHaveLength(250)
 
-  await walk.open(`subpages/transaction/list/list?assetId=${id}`)
+  await journey.open(`subpages/transaction/list/list?assetId=${id}`)
   await press('批量删除')
   await press('全选')
   await press('删除 (250)')
@@ -105,12 +105,12 @@ test('completes an order when its price is known, and keeps it in the history', 
     const { id, portfolio_id, quantity } = await find('980101')
     const order = { asset_id: id, portfolio_id, direction: 'buy', nav_date: '2026-12-22', amount: '10000' }
     await ask(page, '/pending-transactions/', order)
-    await walk.open('subpages/transaction/pending-transactions/pending-transactions')
+    await journey.open('subpages/transaction/pending-transactions/pending-transactions')
     await top().getByText('等净值').waitFor()
-    await walk.end()
+    await journey.end()
 
     await begin({ file: join(folder, 'books.db'), today: '2026-12-24' })
-    await walk.open('subpages/transaction/pending-transactions/pending-transactions')
+    await journey.open('subpages/transaction/pending-transactions/pending-transactions')
     await top().locator('.ledger-row', { hasText: '可补全' }).click()
     const sheet = page.getByRole('dialog', { name: '补全交易' })
     await sheet.getByRole('group', { name: '手续费' }).locator('input').fill('12')

@@ -3,14 +3,14 @@ import { ask } from './books'
 import { startJourney } from './support'
 
 test('adds a flat, includes it in the total, updates its value, and deletes it with its history', async () => {
-  const walk = await startJourney({ today: '2026-12-23', sampleAccount: false })
-  const { page } = walk
+  const journey = await startJourney({ today: '2026-12-23', sampleAccount: false })
+  const { page } = journey
   const total = async () => (await ask<{ totalAssets?: number }>(page, '/assets/home-stats')).totalAssets ?? 0
   const field = (name: string) => page.getByRole('group', { name }).getByRole('textbox')
   const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
   try {
-    await walk.signIn('13900004242')
-    await walk.open('subpages/valuation/list')
+    await journey.signIn('13900004242')
+    await journey.open('subpages/valuation/list')
     await press('添加估值资产')
     await press('保存')
     await page.getByText('请填写名称').waitFor()
@@ -57,6 +57,6 @@ test('adds a flat, includes it in the total, updates its value, and deletes it w
     await page.getByText('这里记录需要你自己估价的资产').waitFor()
     expect(await total()).toBe(0)
   } finally {
-    await walk.end()
+    await journey.end()
   }
 })

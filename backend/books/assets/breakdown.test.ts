@@ -85,8 +85,8 @@ test('confirming switches on the available figures, and says what the others lac
   const { id } = byCode('519801')
   await ask('PATCH', `/assets/${id}/profit-display`, { enable_cumulative_pnl: false })
   await ask('PUT', `/assets/${id}/xirr`, { enabled: false })
-  const answer = await ask('POST', `/assets/${id}/flow-analysis/confirm`, { enable_profit_display: true })
-  expect(answer).toMatchObject({ opened: ['cum', 'xirr'], skipped: {} })
+  const response = await ask('POST', `/assets/${id}/flow-analysis/confirm`, { enable_profit_display: true })
+  expect(response).toMatchObject({ opened: ['cum', 'xirr'], skipped: {} })
   expect(await ask('GET', `/assets/${id}`)).toMatchObject({ enable_cumulative_pnl: true, xirr_enabled: true })
 
   const lacking = byCode('309036')

@@ -119,10 +119,10 @@ test('a transfer with a later date changes balance and statement from that date'
   const { id: asset_id } = createHolding(account, custom)
   const body = { asset_id, date: '2026-03-02', type: 'sell', original_amount: 200 }
   recordEntry(account, readEntry(account, body), { cash_account_id: cashAccounts(account)[0]!.id })
-  const standing = () => [balance(), listCashEntries(account, 'CNY', {}).length]
-  expect(standing()).toEqual([0, 0])
+  const state = () => [balance(), listCashEntries(account, 'CNY', {}).length]
+  expect(state()).toEqual([0, 0])
   today = '2026-03-02'
-  expect(standing()).toEqual([200, 1])
+  expect(state()).toEqual([200, 1])
 })
 
 test('payments of a deleted holding remain, and can be deleted like manual entries', () => {

@@ -403,7 +403,7 @@ test.each(['cash', 'reinvest'])(
 
 test.each(['its units', 'an earlier buy'])(
   'assigns the existing transaction to a dividend that becomes due through %s',
-  async (how) => {
+  async (options) => {
     const { add } = await open('2026-07-20')
     const bank = await add('a-609101', 1000)
     const [{ ex_date, cash_div_tax }] = (await records(bank.id)) as [DividendRecord]
@@ -413,7 +413,7 @@ test.each(['its units', 'an earlier buy'])(
     const entries = await ledger()
     const year = async () => (await get<DividendAnalysis>(`${dividends}/`)).this_year_earned
     expect(await year()).toBe(due)
-    if (how === 'an earlier buy') {
+    if (options === 'an earlier buy') {
       await trade(bank, { type: 'buy', date: '2026-01-05', quantity: 1000, original_amount: 10_000 })
     } else {
       const said = { asset_id: bank.id, ex_date, cash_div_tax, quantity: 1000, currency: 'CNY' }

@@ -51,8 +51,8 @@ test.each([1, 30])(
     }
     setDay('2027-01-02')
     const told = await messages()
-    const daysOf = (wanted: string) =>
-      told.filter(({ title }) => title === wanted).map(({ create_time }) => create_time!.slice(0, 10))
+    const daysOf = (expected: string) =>
+      told.filter(({ title }) => title === expected).map(({ create_time }) => create_time!.slice(0, 10))
     const months = Array.from({ length: 24 }, (_, month) => new Date(Date.UTC(2025, month + 1, 0)))
     const lastDays = months.map((month) => month.toISOString().slice(0, 10))
     expect(daysOf('保费到期')).toEqual([...lastDays, '2025-03-08', '2026-03-08'].sort())

@@ -179,7 +179,7 @@ test('correcting, revoking and restoring an execution updates holding, money and
   const [, { id } = { id: '' }] = await records()
   const change = (what: string, body?: object) =>
     ask<{ skipped_create?: boolean }>('POST', `/recurring-plans/records/${id}/${what}`, body)
-  const standing = async () => {
+  const state = async () => {
     const [, record] = await records()
     const bought = Math.round(((await quantityOf(fund))! - 1000) * 100) / 100
     return { status: record?.status, amount: record?.amount, bought, left: await valueOf(deposit) }
@@ -196,18 +196,18 @@ test('correcting, revoking and restoring an execution updates holding, money and
   await change('edit', { amount: 2000, remark: '费率有误' })
   expect(await ask('GET', `/transactions/${made}/detail`)).toMatchObject({ original_fee: 20 })
   const corrected = { status: 'executed', amount: 2000, bought: unitsFor(1970.44), left: 3000 }
-  expect(await standing()).toEqual(corrected)
+  expect(await state()).toEqual(corrected)
 
   await change('revoke', { reason: '实际未扣款', remark: '' })
-  expect(await standing()).toEqual({ status: 'revoked', amount: 2000, bought: 0, left: 5000 })
+  expect(await state()).toEqual({ status: 'revoked', amount: 2000, bought: 0, left: 5000 })
   expect(await change('unrevoke')).toEqual({ skipped_create: false })
-  expect(await standing()).toEqual(corrected)
+  expect(await state()).toEqual(corrected)
 
   // Deleting the transaction revokes the execution. A manually recorded transaction isn't created a second time.
   const [{ transaction_id }] = (await records('&status=executed')) as [RecurringRecord]
   expect(await ask('GET', `/transactions/${transaction_id}/detail`)).toMatchObject({ remark: '年终奖' })
   await ask('DELETE', `/transactions/${transaction_id}`)
-  expect(await standing()).toMatchObject({ status: 'revoked', left: 5000 })
+  expect(await state()).toMatchObject({ status: 'revoked', left: 5000 })
   expect(await ask('GET', '/recurring-plans/')).toMatchObject([{ executed_count: 0 }])
   await ask('POST', '/transactions/', {
     asset_id: fund.id,
@@ -217,7 +217,7 @@ test('correcting, revoking and restoring an execution updates holding, money and
     original_amount: 2000,
   })
   expect(await change('unrevoke')).toEqual({ skipped_create: true })
-  expect(await standing()).toMatchObject({ status: 'executed', bought: 1500, left: 5000 })
+  expect(await state()).toMatchObject({ status: 'executed', bought: 1500, left: 5000 })
 })
 
 test('a restored execution through Hong Kong Connect uses the confirmed figures with all corrections', async () => {
@@ -265,20 +265,20 @@ test('a restored execution comes before a later sale of the same day, and costs 
   setDay('2026-09-23')
   const sale = { type: 'sell', date: '2026-09-21', quantity: 900, original_amount: 1500 }
   await ask('POST', '/transactions/', { asset_id: fund.id, portfolio_id, ...sale })
-  const standing = async () => {
+  const state = async () => {
     const { quantity, position_cost, position_pnl } = await ask<Asset>('GET', `/assets/${fund.id}`)
     const { items } = await ask<{ items: Transaction[] }>('GET', '/transactions/account-records?limit=100')
     const ledger = items.map(({ type, asset_id }) => [type, asset_id])
     return { quantity, position_cost, position_pnl, ledger }
   }
-  const before = await standing()
+  const before = await state()
   setDay('2026-09-24')
   await ask('PUT', `/recurring-plans/${run!.plan_id}`, { status: 'paused' })
-  const later = await standing()
+  const later = await state()
   await ask('POST', `/recurring-plans/records/${run!.id}/revoke`, { reason: '实际未扣款', remark: '' })
   await ask('POST', `/recurring-plans/records/${run!.id}/unrevoke`)
   expect(before.quantity).toBeGreaterThan(100)
-  expect(await standing()).toEqual(later)
+  expect(await state()).toEqual(later)
 })
 
 test("a revoked execution of a Saturday is listed under that day, and restored with Monday's price", async () => {

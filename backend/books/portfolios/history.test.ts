@@ -34,11 +34,11 @@ test.each([
   ['JPY', 3333.31, 3333.31, { goal_progress: 100, goal_remaining: 0 }],
 ])(
   'a portfolio reaches its goal with the last cent: %s %d',
-  async (currency, goal_amount, original_amount, told) => {
+  async (currency, goal_amount, original_amount, expected) => {
     await ask('PUT', `/portfolios/${portfolio}`, { goal_amount, goal_currency: currency })
     const deposit = { portfolio_id: portfolio, is_custom: true, name: '存款', original_currency: currency }
     await ask('POST', '/assets/', { ...deposit, original_amount })
-    expect(await ask('GET', `/portfolios/${portfolio}`)).toMatchObject(told)
+    expect(await ask('GET', `/portfolios/${portfolio}`)).toMatchObject(expected)
   },
 )
 

@@ -151,16 +151,16 @@ test.each([
 })
 
 test("a tap on a row's label focuses its field", async () => {
-  const answer = vi.fn()
+  const respond = vi.fn()
   const row = (slot: VNode) =>
     mount(FormRow, { props: { label: '金额' }, slots: { default: () => slot }, attachTo: document.body })
   row(h('input', { id: 'typed' }))
   await press('金额', 'span')
   expect(document.activeElement?.id).toBe('typed')
   document.body.innerHTML = ''
-  row(h(PickedValue, { placeholder: '请选择', onClick: answer }))
+  row(h(PickedValue, { placeholder: '请选择', onClick: respond }))
   await press('金额', 'span')
-  expect(answer).toHaveBeenCalledOnce()
+  expect(respond).toHaveBeenCalledOnce()
 })
 
 describe('date picker', () => {
@@ -170,9 +170,9 @@ describe('date picker', () => {
     ['2024-02-30', '2025年3月31日'],
     ['1999-01-01', '2025年3月31日'],
     ['someday', '2025年3月31日'],
-  ])('opened with "%s" shows %s', async (modelValue, wanted) => {
+  ])('opened with "%s" shows %s', async (modelValue, expected) => {
     await openPicker({ modelValue })
-    expect(wheels().join('')).toBe(wanted)
+    expect(wheels().join('')).toBe(expected)
   })
 
   it('moves the day back in a shorter month, and emits the date as text after the model', async () => {
@@ -227,13 +227,13 @@ it('emits the trimmed text when its sheet closes', async () => {
 })
 
 it('the clear button appears with the focus, empties the field and keeps the focus; scrolling clears nothing', async () => {
-  const heard: string[] = []
+  const events: string[] = []
   const control = show(ClearableInput, {
     modelValue: '12.5',
     type: 'digit',
-    'onUpdate:modelValue': (text: string) => heard.push(`model "${text}"`),
-    onClear: () => heard.push('clear'),
-    onInput: (event: Event) => heard.push(`input "${(event.target as HTMLInputElement).value}"`),
+    'onUpdate:modelValue': (text: string) => events.push(`model "${text}"`),
+    onClear: () => events.push('clear'),
+    onInput: (event: Event) => events.push(`input "${(event.target as HTMLInputElement).value}"`),
   })
   const field = control.get('input')
   expect(field.attributes('inputmode')).toBe('decimal')
@@ -241,10 +241,10 @@ it('the clear button appears with the focus, empties the field and keeps the foc
   await field.trigger('focus')
   await field.setValue('12.56')
   for (const event of ['touchstart', 'touchmove', 'touchend']) await control.get('.clear').trigger(event)
-  expect(heard).toEqual(['model "12.56"', 'input "12.56"'])
+  expect(events).toEqual(['model "12.56"', 'input "12.56"'])
   await control.get('.clear').trigger('click')
   await nextTick()
-  expect(heard).toEqual(['model "12.56"', 'input "12.56"', 'model ""', 'clear', 'input ""'])
+  expect(events).toEqual(['model "12.56"', 'input "12.56"', 'model ""', 'clear', 'input ""'])
   expect(document.activeElement).toBe(field.element)
   await control.setProps({ modelValue: '' })
   expect(control.find('.clear').exists()).toBe(false)

@@ -9,16 +9,16 @@ import { expectConsole } from '../../../tests/expectConsole'
 import { onPage } from '../../../tests/onPage'
 import { useFeatureTools } from './useFeatureTools'
 
-let answer: Response
+let response: Response
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2026, 11, 1), toFake: ['Date'] })
   expectConsole('[Pages]')
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
-  answer = Response.json({ visible: false })
+  response = Response.json({ visible: false })
   setTransport(({ url }) =>
-    url.endsWith('/daily-quote/entry') ? answer.clone() : Response.json({ settings: {} }),
+    url.endsWith('/daily-quote/entry') ? response.clone() : Response.json({ settings: {} }),
   )
 })
 afterEach(() => {
@@ -41,7 +41,7 @@ test('omits a tool that the backend hides, also at the next start and offline', 
   expect(keys()).not.toContain('daily_quote')
 
   clearQueryCache()
-  answer = new Response('{}', { status: 400 })
+  response = new Response('{}', { status: 400 })
   const restarted = await open()
   expect([restarted.first, restarted.keys()]).toEqual([keys(), keys()])
   useUserStore().setAuth('token', { id: 'ben' })

@@ -55,11 +55,11 @@ test('closes a question with its page, but not a message', async () => {
     { render: () => null },
     { others: { [path]: { render: () => null } } },
   )
-  const asked = showDialog({ content: '删除这笔记录？' })
+  const pending = showDialog({ content: '删除这笔记录？' })
   const chosen = showActionSheet(['复制', '删除'])
   void showDialog({ content: '已保存', showCancel: false })
   await navigateTo(path)
-  expect([(await asked).confirm, await chosen]).toEqual([false, -1])
+  expect([(await pending).confirm, await chosen]).toEqual([false, -1])
   expect(openLayers.dialogs.map(({ content }) => content)).toEqual(['已保存'])
   await pressBack()
 })

@@ -21,7 +21,7 @@ const arrive = async (date: string) => {
   await flushPromises()
 }
 
-async function answer({ url }: Request) {
+async function respond({ url }: Request) {
   const { pathname, searchParams } = new URL(url)
   if (pathname.includes('/exchange-rates/')) {
     return Response.json({ rate: searchParams.get('date') === '2026-03-05' ? 7.15 : 7 })
@@ -31,14 +31,14 @@ async function answer({ url }: Request) {
     return Response.json({ dates: ['2026-03-05'], default_date: '2026-03-05' })
   }
   const date = searchParams.get('date') ?? searchParams.get('price_date') ?? ''
-  if (holds) await new Promise<void>((go) => waiting.set(date, go))
+  if (holds) await new Promise<void>((resolve) => waiting.set(date, resolve))
   return Response.json({ has_price: prices[date] !== undefined, original_price: prices[date] ?? null })
 }
 
 let page: ReturnType<typeof onPage<ReturnType<typeof useTrade>>> | undefined
-async function open(given: Partial<Parameters<typeof useTrade>[0]> = {}) {
+async function open(options: Partial<Parameters<typeof useTrade>[0]> = {}) {
   page?.leave()
-  page = onPage(() => useTrade({ asset: () => asset.value, ...given }))
+  page = onPage(() => useTrade({ asset: () => asset.value, ...options }))
   await flushPromises()
   return page.result
 }
@@ -53,7 +53,7 @@ beforeEach(() => {
   asset.value = fund
   waiting = new Map()
   holds = false
-  setTransport(answer)
+  setTransport(respond)
 })
 afterEach(() => {
   useUserStore().logout()
@@ -90,9 +90,9 @@ test('a late price fills an empty field, but never overwrites what was typed', a
   trade.date.value = '2026-03-06'
   expect(trade.price.value).toBe('1.8')
 
-  const asked = trade.takePriceOfDay()
+  const pending = trade.takePriceOfDay()
   await arrive('2026-03-06')
-  await asked
+  await pending
   expect(texts(trade)).toEqual(['2', '100', '200.00', '0'])
 })
 
@@ -129,7 +129,7 @@ test('ignores the price of an earlier date or holding', async () => {
   trade.date.value = '2026-03-04'
   const late = [...waiting.values()]
   await arrive('2026-03-04')
-  late.forEach((go) => go())
+  late.forEach((resolve) => resolve())
   await flushPromises()
   expect([trade.price.value, trade.priceOfDay.isMissing.value]).toEqual(['', true])
 
@@ -173,7 +173,7 @@ test('looks up a new asset in the catalogue, and no price for an order', async (
   const calls: string[] = []
   setTransport((request) => {
     calls.push(request.url)
-    return answer(request)
+    return respond(request)
   })
   const dear = { ...fund, subscription_fee_rate: 1.5 }
   const order = await open({ asset: () => dear, orderDay: () => '2026-03-09' })

@@ -36,7 +36,7 @@ afterEach(() => {
 })
 
 const settle = async () => {
-  for (let turn = 0; turn < 30; turn++) await flushPromises()
+  for (let round = 0; round < 30; round++) await flushPromises()
 }
 async function open() {
   page = await openPage('pages/analysis/index', AnalysisPage)
@@ -58,9 +58,9 @@ test('after quick changes shows the last choice, in whatever order the responses
   const analysis = await open()
   const held: (() => void)[] = []
   setTransport(async (request) => {
-    const answer = await backend.answer(request)
-    if (request.url.includes('/analysis/profit/')) await new Promise<void>((go) => held.push(go))
-    return answer
+    const response = await backend.answer(request)
+    if (request.url.includes('/analysis/profit/')) await new Promise<void>((resolve) => held.push(resolve))
+    return response
   })
   const choose = ({ name }: { name: string }) => choosePortfolio(analysis, name)
   await choose(first!)
@@ -70,11 +70,11 @@ test('after quick changes shows the last choice, in whatever order the responses
   await press('上个月')
   await press('近1年')
   // Answers the newest request first, then those that it causes.
-  for (let turn = 0; turn < 20; turn++) {
+  for (let round = 0; round < 20; round++) {
     held
       .splice(0)
       .reverse()
-      .forEach((go) => go())
+      .forEach((resolve) => resolve())
     await flushPromises()
   }
   setTransport(backend.answer)
@@ -90,15 +90,15 @@ test('after quick changes shows the last choice, in whatever order the responses
 test('opens the last view, or once the one that another page requests', async () => {
   storage.set('analysis_active_tab', 'dividend')
   storage.set('analysis_tab_order', ['dividend', 'profit', 'gone'])
-  const asked: string[] = []
+  const requests: string[] = []
   setTransport((request) => {
-    asked.push(request.url)
+    requests.push(request.url)
     return backend.answer(request)
   })
   const analysis = await open()
   const tabs = [...analysis.querySelectorAll('nav [role="tab"]')].map(({ textContent }) => textContent)
   expect([front(analysis), tabs]).toEqual(['分红', ['分红', '收益', '配置', '自定义']])
-  expect(asked.filter((url) => url.includes('/analysis/profit/'))).toEqual([])
+  expect(requests.filter((url) => url.includes('/analysis/profit/'))).toEqual([])
   const comeBackFor = async (view: string) => {
     await navigateTo('subpages/common/feature-center/feature-center')
     storage.set('analysis_pending_tab', view)

@@ -38,7 +38,7 @@ async function signIn() {
   useUserStore().setAuth(token, user)
 }
 const settle = async () => {
-  for (let turn = 0; turn < 30; turn++) await flushPromises()
+  for (let round = 0; round < 30; round++) await flushPromises()
 }
 async function open() {
   page = await openPage('pages/home/home', HomePage)
@@ -49,16 +49,16 @@ async function open() {
 }
 
 test('shows a demo to signed-out users without any requests', async () => {
-  const asked: string[] = []
+  const requests: string[] = []
   setTransport((request) => {
     // The articles of the help site are requested for signed-out users, too.
-    if (!request.url.includes('recommend.json')) asked.push(request.url)
+    if (!request.url.includes('recommend.json')) requests.push(request.url)
     return new Response('null')
   })
   const home = await open()
   expect(home.textContent).toContain('当前为演示模式，点击创建组合开启真实分析')
   expect(home.textContent).toContain('¥582,300.00')
-  expect(asked).toEqual([])
+  expect(requests).toEqual([])
   await press('刷新行情')
   expect(openLayers.toast?.title).toBe('演示模式无需刷新')
 })
@@ -117,14 +117,14 @@ test('shows an error with a retry if there are no figures, and none otherwise', 
 })
 
 /** Responds with the given data by path, which may be promises; other paths get no data. */
-function answerWith(answers: Record<string, unknown>) {
-  const asked: string[] = []
+function answerWith(responses: Record<string, unknown>) {
+  const requests: string[] = []
   setTransport(async ({ url }) => {
-    const path = Object.keys(answers).find((known) => url.includes(known))
-    if (path) asked.push(path)
-    return new Response(JSON.stringify((path && (await answers[path])) ?? null))
+    const path = Object.keys(responses).find((known) => url.includes(known))
+    if (path) requests.push(path)
+    return new Response(JSON.stringify((path && (await responses[path])) ?? null))
   })
-  return asked
+  return requests
 }
 
 const worth = (total: number, more = {}) => ({
@@ -220,7 +220,7 @@ test('new prices update all figures without a loading mask, at most once a minut
   await signIn()
   answerWith(worth(30_000, { holdingPnl: 1 }))
   const home = await open()
-  let finish: (answer: object) => void = () => {}
+  let finish: (response: object) => void = () => {}
   answerWith({
     '/refresh-all': new Promise((resolve) => (finish = resolve)),
     ...worth(50_000, { holdingPnl: 2 }),
@@ -262,13 +262,13 @@ test('saves a goal completely, and shows it until it is removed', async () => {
   }
   const stored = async () => (await call(getSettings)).settings
   await press('趋势图设置')
-  for (const [typed, said] of [
+  for (const [typed, message] of [
     ['1万', '请输入正确的目标金额'],
     ['100000000000000', '目标金额过大'],
   ] as const) {
     type(typed)
     await press('完成')
-    expect(openLayers.toast?.title).toBe(said)
+    expect(openLayers.toast?.title).toBe(message)
   }
   type('20000')
   await press('完成')
@@ -286,9 +286,9 @@ test('saves a goal completely, and shows it until it is removed', async () => {
 test('opens a late notification when its page is shown again', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await signIn()
-  let tell: (answer: object) => void = () => {}
-  const answers = { '/important-unread': new Promise((resolve) => (tell = resolve)) }
-  answerWith(answers)
+  let tell: (response: object) => void = () => {}
+  const responses = { '/important-unread': new Promise((resolve) => (tell = resolve)) }
+  answerWith(responses)
   const home = await open()
   await navigateTo('subpages/portfolio/detail/detail', { id: 'any' })
   tell({ has_unread: true, messages: [{ id: 9, title: '今晚停机', type: 'important' }] })
@@ -306,18 +306,18 @@ test('opens important messages one after the other, each once', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await signIn()
   const message = (id: number, title: string) => ({ id, title, content: '', type: 'important' })
-  const answers = {
+  const responses = {
     '/important-unread': { has_unread: true, messages: [message(8, '今晚停机'), message(9, '明日休市')] },
     '/unread-count': { total_unread: 5, important_unread: 2 },
   }
-  answerWith(answers)
+  answerWith(responses)
   const home = await open()
   expect(home.querySelector('[aria-label="消息，2条重要未读"]')).not.toBeNull()
   await vi.advanceTimersByTimeAsync(2000)
   expect(home.textContent).toContain('今晚停机')
 
   // The backend is slow to mark the message as read.
-  answerWith({ ...answers, '/8/read': new Promise(() => {}) })
+  answerWith({ ...responses, '/8/read': new Promise(() => {}) })
   await press('我知道了')
   await vi.advanceTimersByTimeAsync(2000)
   expect(home.textContent).toContain('明日休市')

@@ -41,7 +41,7 @@ const toast = () => openLayers.toast?.title
 const tracked = () => vi.mocked(analytics.track).mock.calls.map(([name, details]) => ({ name, ...details }))
 /** Waits for the responses of the in-process backend. */
 const settle = async () => {
-  for (let turn = 0; turn < 20; turn++) await flushPromises()
+  for (let round = 0; round < 20; round++) await flushPromises()
 }
 const signInCalls = () => calls.filter((url) => url.startsWith('/auth/login'))
 

@@ -18,17 +18,17 @@ import My from './my.vue'
 let page: VueWrapper
 let calls: string[]
 /** The backend's responses by path; other paths get an empty one. */
-let answers: { '/auth/me/stats'?: UserStats | Promise<UserStats>; '/versions/check'?: VersionCheckResult }
+let responses: { '/auth/me/stats'?: UserStats | Promise<UserStats>; '/versions/check'?: VersionCheckResult }
 
 beforeEach(() => {
   expectConsole('[pnlColor]')
   setActivePinia(createPinia())
   calls = []
-  answers = {}
+  responses = {}
   setTransport(async (request) => {
     const path = new URL(request.url).pathname.replace('/api/v1', '')
     calls.push(path)
-    return new Response(JSON.stringify((await answers[path as keyof typeof answers]) ?? null))
+    return new Response(JSON.stringify((await responses[path as keyof typeof responses]) ?? null))
   })
 })
 afterEach(() => {
@@ -41,12 +41,12 @@ afterEach(() => {
 
 const open = async () => (page = await openPage('pages/my/my', My))
 const settle = async () => {
-  for (let turn = 0; turn < 10; turn++) await flushPromises()
+  for (let round = 0; round < 10; round++) await flushPromises()
 }
 const counts = () => page.findAll('.counts dd').map((count) => count.text())
 const signIn = (id: string) => useUserStore().setAuth(`token of ${id}`, { id, nick_name: `用户${id}` })
 /** Leaves the page and returns. */
-const comeBack = async () => {
+const reopen = async () => {
   topPage.value?.lifecycle.hide()
   topPage.value?.lifecycle.show()
   await settle()
@@ -64,21 +64,21 @@ test('invites signed-out users to sign in, without any requests', async () => {
 
 test("never shows another user's counts", async () => {
   signIn('first')
-  answers['/auth/me/stats'] = { portfolioCount: 3, assetCount: 21, usageDays: 400 }
+  responses['/auth/me/stats'] = { portfolioCount: 3, assetCount: 21, usageDays: 400 }
   await open()
   await settle()
   expect(counts()).toEqual(['3', '21', '400'])
 
-  let answer = (_: UserStats) => {}
-  answers['/auth/me/stats'] = new Promise((resolve) => (answer = resolve))
+  let respond = (_: UserStats) => {}
+  responses['/auth/me/stats'] = new Promise((resolve) => (respond = resolve))
   signIn('second')
   await settle()
   expect(counts()).toEqual(['', '', ''])
-  answer({ portfolioCount: 1, assetCount: 0, usageDays: 0 })
+  respond({ portfolioCount: 1, assetCount: 0, usageDays: 0 })
   await settle()
   expect(counts()).toEqual(['1', '0', '1'])
 
-  answers['/auth/me/stats'] = new Promise(() => {})
+  responses['/auth/me/stats'] = new Promise(() => {})
   signIn('first')
   await settle()
   expect(counts()).toEqual(['3', '21', '400'])
@@ -90,7 +90,7 @@ test('shows "--" for counts that failed to load, until a retry', async () => {
   await open()
   await settle()
   expect(counts()).toEqual(['--', '--', '--'])
-  answers['/auth/me/stats'] = { portfolioCount: 0, assetCount: 0, usageDays: 2 }
+  responses['/auth/me/stats'] = { portfolioCount: 0, assetCount: 0, usageDays: 2 }
   await press('重试')
   await settle()
   expect([counts(), page.text().includes('重试')]).toEqual([['0', '0', '2'], false])
@@ -102,7 +102,7 @@ test('announces a newer version until it is installed, removes the dot, and chec
   vi.useFakeTimers({ toFake: ['Date'], now: start })
   signIn('first')
   setTabBarRedDotFlag('version', true)
-  answers['/versions/check'] = {
+  responses['/versions/check'] = {
     has_update: true,
     version_info: {
       version_name: '1.2.0',
@@ -121,12 +121,12 @@ test('announces a newer version until it is installed, removes the dot, and chec
   expect(page.text()).toContain('发现新版本：1.2.0')
   expect(chromeState.redDots[3]).toBe(false)
 
-  answers['/versions/check'] = { has_update: false }
+  responses['/versions/check'] = { has_update: false }
   vi.setSystemTime(start + 59_000)
-  await comeBack()
+  await reopen()
   expect([checks(), page.text().includes('1.2.0')]).toEqual([1, true])
   vi.setSystemTime(start + 60_000)
-  await comeBack()
+  await reopen()
   expect([checks(), page.text().includes('1.2.0')]).toEqual([2, false])
 })
 

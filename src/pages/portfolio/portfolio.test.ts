@@ -62,14 +62,14 @@ afterEach(() => {
 })
 
 const settle = async () => {
-  for (let turn = 0; turn < 20; turn++) await flushPromises()
+  for (let round = 0; round < 20; round++) await flushPromises()
 }
 async function open() {
   page = await openPage('pages/portfolio/portfolio', PortfolioPage)
   await settle()
   return page.element
 }
-const comeBack = async () => {
+const reopen = async () => {
   topPage.value?.lifecycle.hide()
   topPage.value?.lifecycle.show()
   await settle()
@@ -158,7 +158,7 @@ test('a second portfolio ends single mode, also in the backend', async () => {
   page?.unmount()
   clearQueryCache()
   useUserStore().setSinglePortfolioMode(true)
-  const answer = hold()
+  const respond = hold()
   const element = await open()
   // A stored copy doesn't end single mode, as the second portfolio may be deleted.
   expect([cards(element), useUserStore().singlePortfolioMode, openLayers.toast]).toEqual([
@@ -166,7 +166,7 @@ test('a second portfolio ends single mode, also in the backend', async () => {
     true,
     undefined,
   ])
-  await answer()
+  await respond()
   expect(openLayers.toast?.title).toBe('组合超过1个，已切换为列表')
   expect([cards(element), useUserStore().singlePortfolioMode]).toEqual([['一', '二'], false])
   expect((await call(getSetting, { key: 'single_portfolio_mode' })).value).toBe(false)
@@ -181,7 +181,7 @@ test('updates the display of holdings after a change on another page', async () 
   expect(element.textContent).toMatch(/共 1 项资产.*排序：自定义/)
   topPage.value?.lifecycle.hide()
   await call(updatePortfolioDisplay, { id, body: { asset_sort: 'amount_desc', asset_card_view: 'compact' } })
-  await comeBack()
+  await reopen()
   expect(element.textContent).toContain('排序：金额降序')
   const views = [...element.querySelectorAll('[aria-label="卡片样式"] [aria-checked="true"]')]
   expect(views.map((view) => view.textContent?.trim())).toEqual(['紧凑'])
@@ -190,20 +190,20 @@ test('updates the display of holdings after a change on another page', async () 
 test('prefetches the pages of the first cards, and again only after a write', async () => {
   const id = await add('家底')
   for (const name of ['养老', '备用', '旧账']) await add(name)
-  let asked: string[] = []
+  let requests: string[] = []
   fails = ({ url }) => {
     const owner = /\/assets\/\?portfolio_id=(.+)/.exec(url)?.[1]
-    if (owner) asked.push(owner)
+    if (owner) requests.push(owner)
     return false
   }
   await open()
-  await comeBack()
-  expect([asked.length, asked.includes(id)]).toEqual([3, true])
-  asked = []
+  await reopen()
+  expect([requests.length, requests.includes(id)]).toEqual([3, true])
+  requests = []
   const body = { name: '旧车', portfolio_id: id, is_custom: true, amount: 5, original_amount: 5 } as const
   await call(createAsset, { body })
-  await comeBack()
-  expect(asked).toHaveLength(3)
+  await reopen()
+  expect(requests).toHaveLength(3)
 })
 
 test("never shows a failure as an empty list, nor another user's portfolios", async () => {
@@ -218,7 +218,7 @@ test("never shows a failure as an empty list, nor another user's portfolios", as
   await settle()
   expect(cards(element)).toEqual(['甲的组合'])
   fails = down
-  await comeBack()
+  await reopen()
   expect(cards(element)).toEqual(['甲的组合'])
   useUserStore().logout()
   await settle()
@@ -235,12 +235,12 @@ test('shows the stored list at once if the display currency is the same', async 
   }
   // Deleted by another device, because the app removes its stored copies after its own writes.
   await request({ url: `/portfolios/${id}`, method: 'DELETE' })
-  const answer = hold()
+  const respond = hold()
   expect(cards(await visitAgain())).toEqual(['家底'])
   useUserStore().setMainCurrency('USD')
   expect(cards(await visitAgain())).toEqual([])
   useUserStore().setMainCurrency('CNY')
-  await answer()
+  await respond()
   expect(page?.element.textContent).toContain('暂无活跃组合')
 })
 

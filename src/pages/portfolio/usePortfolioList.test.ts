@@ -7,19 +7,19 @@ import { onPage } from '../../../tests/onPage'
 import { usePortfolioList } from './usePortfolioList'
 
 let isDone: boolean
-let asked: number
+let requestCount: number
 
 beforeEach(() => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'me' })
   isDone = false
-  asked = 0
+  requestCount = 0
   setTransport(async ({ url }) => {
     if (url.includes('/assets/')) {
       return Response.json([{ id: '1', cost_price_status: isDone ? 'estimated' : 'running' }])
     }
-    asked += 1
+    requestCount += 1
     return Response.json([{ id: 'p', name: '家底', position_pnl: isDone ? 200 : 100 }])
   })
 })
@@ -44,8 +44,8 @@ test.each([
   isDone = true
   await pass(10)
   expect(page.result.portfolios.value[0]?.position_pnl).toBe(profit)
-  const before = asked
+  const before = requestCount
   await pass(20)
-  expect(asked).toBe(before)
+  expect(requestCount).toBe(before)
   page.leave()
 })

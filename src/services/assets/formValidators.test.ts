@@ -15,8 +15,8 @@ it.each([
   [2_000_000_000, {}, '金额超出合理范围'],
   ['9'.repeat(15), {}, '金额超出合理范围'],
   ['12.5元', {}, { isValid: true, message: '', value: 12.5 }],
-])('validates an amount of %j with %j: %j', (input, options, wanted) => {
-  const verdict = typeof wanted === 'string' ? { isValid: false, message: wanted } : wanted
+])('validates an amount of %j with %j: %j', (input, options, expected) => {
+  const verdict = typeof expected === 'string' ? { isValid: false, message: expected } : expected
   expect(formValidators.validateAmount(input, options)).toEqual(verdict)
 })
 

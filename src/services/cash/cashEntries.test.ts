@@ -32,17 +32,17 @@ test.each([
     '卖 资金流入 05-04 · 卖出到账 · 尚未计入余额 +100',
   ],
   [{ direction: 'out' }, '出 资金流出 05-03 · 资金流出 −100'],
-] as const)('shows a row for %o', (of, said) => {
+] as const)('shows a row for %o', (of, message) => {
   const { glyph, title, notes, amount } = entryRow(entry(of), plain, '2024-05-03')
-  expect([glyph, title, notes.join(' · '), amount].join(' ')).toBe(said)
+  expect([glyph, title, notes.join(' · '), amount].join(' ')).toBe(message)
 })
 
 test.each([
   [99.5, 150_000, '进99.50 · 出15万'],
   [12_345, 0, '进1.23万 · 出0.00'],
   [230_000_000, -10_000, '进2.3亿 · 出1万'],
-])('shows flows of %d and %d', (received, spent, said) => {
-  expect(flowsText(received, spent, plain)).toBe(said)
+])('shows flows of %d and %d', (received, spent, message) => {
+  expect(flowsText(received, spent, plain)).toBe(message)
 })
 
 test('says before a deletion what remains', () => {

@@ -45,7 +45,7 @@ test.each<[Partial<DividendForm>, object, string | undefined]>([
   [{ syncs: true, mode: 'reinvest' }, {}, '请填写除息日净值'],
   [{ syncs: true, mode: 'reinvest', price: '2' }, {}, undefined],
   [{ currency: 'USD', rate: 'x' }, {}, '汇率须是大于 0 的数字'],
-])('of the form %o with %o is said: %s', (change, receipt, said) => {
+])('message', (change, receipt, said) => {
   expect(formProblem({ ...filled, ...change }, { tax: '', received: '', ...receipt })?.text).toBe(said)
 })
 

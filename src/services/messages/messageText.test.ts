@@ -18,6 +18,6 @@ test.each([
   ['2026-03-10T11:00:00', '1小时前'],
   ['2026-03-03T13:00:00', '6天前'],
   ['2026-03-03T12:00:00', '2026-03-03'],
-])('shows the time of a message of %s as %s', (sent, told) => {
-  expect(timeAgo(sent, Date.parse('2026-03-10T12:00:00+08:00'))).toBe(told)
+])('shows the time of a message of %s as %s', (sent, expected) => {
+  expect(timeAgo(sent, Date.parse('2026-03-10T12:00:00+08:00'))).toBe(expected)
 })

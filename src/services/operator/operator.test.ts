@@ -159,10 +159,10 @@ test.each([
   ['what is wanted', { status: 'processed' }, undefined],
   ['another end', { status: 'ignored', admin_remark: '重复' }, '刚刚改为“已忽略”，处理意见是“重复”。'],
   ['a word of the user', { last_reply_type: 'user', replies: [{ content: '还是不行' }] }, '“还是不行”'],
-])('warns an operator who closes a feedback about %s', (_, change, told) => {
+])('warns an operator who closes a feedback about %s', (_, change, expected) => {
   const seen = { status: 'pending', admin_remark: '', last_reply_type: null } as const
   const now = { ...seen, replies: [], ...change } as unknown as OperatorThread
   const question = handledMeanwhile(seen, now, { status: 'processed', admin_remark: '' })
-  if (told) expect(question).toContain(told)
+  if (expected) expect(question).toContain(expected)
   else expect(question).toBeUndefined()
 })

@@ -135,8 +135,8 @@ describe('the profit rows', () => {
     }
     // Without a rate in the response, it is calculated from the total.
     const inYuan = { ...fields, display_currency: 'CNY', display_holding_pnl: null, total_amount: 30_000 }
-    const untold = { ...inYuan, holding_pnl_rate: undefined }
-    expect(profitRows(portfolio(untold), 'minimal', tabSummary)).toMatchObject([
+    const incomplete = { ...inYuan, holding_pnl_rate: undefined }
+    expect(profitRows(portfolio(incomplete), 'minimal', tabSummary)).toMatchObject([
       { value: '-¥285.90', colour: 'down', rate: '-0.95%' },
     ])
   })

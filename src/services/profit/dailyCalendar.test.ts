@@ -31,7 +31,7 @@ test('shortens cells, but never shows a small gain as 0', () => {
   }
 })
 
-const answer: ProfitMonth = {
+const response: ProfitMonth = {
   year: 2024,
   month: 2,
   month_total: 645,
@@ -47,7 +47,7 @@ const answer: ProfitMonth = {
 
 test('lists all days of a month, each with the figure in the display currency', () => {
   const month = { year: 2024, month: 2 }
-  const cells = dayCells(month, '2024-02-06', answer)
+  const cells = dayCells(month, '2024-02-06', response)
   expect(cells).toHaveLength(29)
   expect(cells[4]).toMatchObject({
     dateStr: '2024-02-05',
@@ -58,8 +58,10 @@ test('lists all days of a month, each with the figure in the display currency', 
   })
   expect(cells[5]).toMatchObject({ hasData: false, hasValue: false, isToday: true, isFuture: false })
   expect(cells[6]).toMatchObject({ isFuture: true })
-  expect(dayCells(month, '2024-02-06', { ...answer, display_currency: 'CNY' })[4]).toMatchObject({ pnl: 645 })
-  expect(calendarTotal('day', { day: answer })).toEqual({ label: '本月合计', pnl: -50, rate: -0.01 })
+  expect(dayCells(month, '2024-02-06', { ...response, display_currency: 'CNY' })[4]).toMatchObject({
+    pnl: 645,
+  })
+  expect(calendarTotal('day', { day: response })).toEqual({ label: '本月合计', pnl: -50, rate: -0.01 })
   expect(calendarTotal('day', {})).toBeUndefined()
 })
 

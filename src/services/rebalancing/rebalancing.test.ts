@@ -97,10 +97,10 @@ describe('deviations', () => {
     ]
     expect(largestDeviation(tree)).toBe('A股 › 大盘 超配 6.5pp')
     expect(largestDeviation([tree[0]!])).toBe('债券 欠配 6pp')
-    const untold = [node('债券', { gap: null })]
-    expect(largestDeviation(untold)).toBe('')
+    const incomplete = [node('债券', { gap: null })]
+    expect(largestDeviation(incomplete)).toBe('')
     const texts = (['ok', 'unset'] as const).map((level) =>
-      deviationText({ tree: untold, health: { level, label: '', max_deviation: null } }),
+      deviationText({ tree: incomplete, health: { level, label: '', max_deviation: null } }),
     )
     expect(texts).toEqual(['有了资产后可查看偏离', '设置目标后可查看偏离'])
   })

@@ -36,9 +36,9 @@ test('a correction shows its new value, from the remark or the difference', () =
     '¥',
   )
   expect(corrected.trade.map((row) => row.text).slice(2)).toEqual(['¥500.00', '¥800.00', '+¥300.00'])
-  const untold = customPreviewRows('adjustment', deposit, { original_amount: -12, remark: '年终' }, '¥')
-  expect(untold.total.text).toBe('¥500.00 → ¥488.00')
-  expect(untold.trade.at(-1)?.text).toBe('年终')
+  const incomplete = customPreviewRows('adjustment', deposit, { original_amount: -12, remark: '年终' }, '¥')
+  expect(incomplete.total.text).toBe('¥500.00 → ¥488.00')
+  expect(incomplete.trade.at(-1)?.text).toBe('年终')
   expect(currentValueOf({ original_amount: 0, amount: 36 })).toBe(36)
 })
 

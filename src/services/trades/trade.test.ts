@@ -43,8 +43,8 @@ test.each<[string, TypedTrade, TradeBasis & { fee: string }, object]>([
     { amount: '300.00' },
   ],
   ['what is no number', typed('quantity', '1,000'), { ...basis('3'), fee: '' }, { amount: '' }],
-])('%s fills in what follows', (_, trade, given, expected) => {
-  expect(sizeOf(trade, given)).toEqual({ [trade.leading]: trade.size, ...expected })
+])('%s fills in what follows', (_, trade, options, expected) => {
+  expect(sizeOf(trade, options)).toEqual({ [trade.leading]: trade.size, ...expected })
 })
 
 test('the default fee depends on whether amount or quantity was typed', () => {

@@ -7,7 +7,7 @@ import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { request } from '@/utils/request'
 import { openPage, press } from '../../../tests/openPage'
-import { answer, closeApp, deliverResponses, network, openApp, settle } from '../../../tests/signedInApp'
+import { respond, closeApp, deliverResponses, network, openApp, settle } from '../../../tests/signedInApp'
 import Edit from './edit.vue'
 import SelectAssets from './select-assets.vue'
 
@@ -64,11 +64,11 @@ test('keeps what another device adds while this one is saving', async () => {
   const others = ['债券', '金条']
   let isElsewhere = false
   setTransport(async (request) => {
-    if (request.method !== 'PUT' || isElsewhere || !others.length) return answer(request)
+    if (request.method !== 'PUT' || isElsewhere || !others.length) return respond(request)
     isElsewhere = true
     await elsewhere('/links', { links: linksOf(...(await members()), others.pop()!) })
     isElsewhere = false
-    return answer(request)
+    return respond(request)
   })
   await press('完成')
   await settle(3000)

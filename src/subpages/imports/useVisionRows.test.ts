@@ -23,7 +23,7 @@ test.each([
     useUserStore().setAuth('token', { id: 'ann' })
     const arrivals: (() => void)[] = []
     setTransport(async () => {
-      await new Promise<void>((go) => arrivals.push(go))
+      await new Promise<void>((resolve) => arrivals.push(resolve))
       return Response.json({ rate: 1.1 })
     })
     const { result: list, leave } = onPage(() =>
@@ -39,7 +39,7 @@ test.each([
       emitEvent('vision:asset-picked', asset)
       await flushPromises()
     }
-    arrivals.forEach((go) => go())
+    arrivals.forEach((resolve) => resolve())
     await flushPromises()
     expect(list.rows.value).toMatchObject([matched])
     leave()

@@ -63,9 +63,9 @@ afterEach(() => {
 test.each([
   ['index', Analysis, '这条指数不存在'],
   ['records', Records, '还没有买卖记录'],
-])('the page "%s" ends its loading state if the URL names no index', async (name, content, said) => {
+])('the page "%s" ends its loading state if the URL names no index', async (name, content, message) => {
   page = await openPage(`subpages/index-cost/${name}`, content)
-  expect(page.text()).toContain(said)
+  expect(page.text()).toContain(message)
 })
 
 test('hides an index at once, and shows it again if the backend refuses', async () => {

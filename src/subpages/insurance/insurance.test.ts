@@ -128,7 +128,7 @@ test('asks before a second premium in a period, which counts as the next one unt
     const { paid_periods, next_payment_date } = await call(getInsurancePolicy, { id })
     return [paid_periods, next_payment_date]
   }
-  const answer = async (confirm: boolean) => {
+  const respond = async (confirm: boolean) => {
     await settle()
     expect(openLayers.dialogs.at(-1)?.title).toBe('这一期已有缴费记录')
     openLayers.dialogs.at(-1)!.close({ confirm, content: '' })
@@ -147,12 +147,12 @@ test('asks before a second premium in a period, which counts as the next one unt
   openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
   await settle()
   await press('确认补录')
-  await answer(false)
+  await respond(false)
   expect(await paid()).toEqual([1, '2027-12-30'])
   await press('记录缴费')
   await settle()
   await press('确认记录')
-  await answer(true)
+  await respond(true)
   expect(await paid()).toEqual([2, '2028-12-30'])
 
   const [second, first] = await call(getPolicyCashFlows, { id })

@@ -69,7 +69,7 @@ test('keeps the list if a further page fails, retries it, and marks all messages
   expect(rows()).toHaveLength(23)
   expect(page.text()).toContain('没有更多了')
 
-  network.fault = (asked) => (asked.endsWith('/read-all') ? 'refused' : undefined)
+  network.fault = (request) => (request.endsWith('/read-all') ? 'refused' : undefined)
   await press('全部已读')
   await settle(500)
   expect(openLayers.toast?.title).toBe('操作失败')
@@ -86,5 +86,5 @@ test("doesn't request a message with an invalid id", async () => {
   await navigateTo(`${path}/detail`, { id: 'v0f' })
   await settle(100)
   expect(openLayers.toast?.title).toBe('无效的通知ID')
-  expect(network.requests.filter((asked) => asked.includes('v0f'))).toEqual([])
+  expect(network.requests.filter((request) => request.includes('v0f'))).toEqual([])
 })

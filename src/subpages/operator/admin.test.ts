@@ -44,7 +44,7 @@ const type = (text: string) => {
   field.value = text
   field.dispatchEvent(new Event('input'))
 }
-const said = () => openLayers.toast?.title ?? openLayers.dialogs.at(-1)?.content
+const shownMessage = () => openLayers.toast?.title ?? openLayers.dialogs.at(-1)?.content
 
 test('runs a task once, and only reports one that has ended as finished', async () => {
   page = await openPage('subpages/admin/task-list/task-list', TaskList)
@@ -58,18 +58,18 @@ test('runs a task once, and only reports one that has ended as finished', async 
   openLayers.dialogs[0]!.close({ confirm: true, content: '' })
   await settle()
   expect(network.requests.filter((path) => path.endsWith('/trigger'))).toHaveLength(1)
-  expect(said()).toBeUndefined()
+  expect(shownMessage()).toBeUndefined()
   network.fault = () => undefined
   await deliverResponses()
   await settle(2500)
-  expect(said()).toBe('执行成功')
+  expect(shownMessage()).toBe('执行成功')
 
   // The result of the earlier run isn't shown for this one, whose result is unknown.
   network.fault = (path) => (path.endsWith('/execution-status') ? 'refused' : undefined)
   await press('重算持仓')
   openLayers.dialogs[0]!.close({ confirm: true, content: '' })
   await settle(1000)
-  expect(said()).toBe('已提交，结果见任务执行状态')
+  expect(shownMessage()).toBe('已提交，结果见任务执行状态')
 })
 
 test('shows all other feedback after some of a long list was handled', async () => {
@@ -112,7 +112,7 @@ test('a remark can be removed, and a refused reply remains in the form', async (
   network.fault = (_, method) => (method === 'POST' ? 'refused' : undefined)
   await press('发送回复')
   await settle()
-  expect(said()).toBe('回复失败')
+  expect(shownMessage()).toBe('回复失败')
   expect(document.querySelector<HTMLTextAreaElement>('[role=dialog] textarea')!.value).toBe('下个版本修复')
 })
 
@@ -126,7 +126,7 @@ test("asks before overwriting another operator's change", async () => {
   await call(replyAdminFeedback, { id, reply: '已经修复' })
   await press('发送回复')
   await settle()
-  expect(said()).toContain('管理员刚刚写道：“已经修复”')
+  expect(shownMessage()).toContain('管理员刚刚写道：“已经修复”')
   expect(page.find('ol').text()).toContain('已经修复')
   openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
   await settle()
@@ -137,7 +137,7 @@ test("asks before overwriting another operator's change", async () => {
 test('closes the form without saving if the version to edit is missing', async () => {
   const { items } = await call(getAdminVersions, { page: 1, page_size: 20 })
   page = await openPage(`subpages/admin/version-form/version-form?id=${items[0]!.id}`, VersionForm)
-  expect(said()).toBe('没有找到要编辑的版本')
+  expect(shownMessage()).toBe('没有找到要编辑的版本')
   await press('保存')
   await settle(2000)
   expect(network.requests.filter((path) => path.includes('/versions/'))).toEqual([])

@@ -19,8 +19,8 @@ test('updates an open category when a transaction changes its assets', async () 
   await keep('股票', '股票类', 6000)
   await keep('存款', '现金类', 4000)
   const hierarchy = [{ source: 'system', field: 'asset_category', tag_type_id: null, name: '资产大类' }]
-  const how = { name: '攻守', hierarchy, scope: { mode: 'all' }, source: 'custom', template_id: null }
-  await call(createRebalancePlan, { body: { ...how, targets: { 股票类: 50 } } as never })
+  const plan = { name: '攻守', hierarchy, scope: { mode: 'all' }, source: 'custom', template_id: null }
+  await call(createRebalancePlan, { body: { ...plan, targets: { 股票类: 50 } } as never })
   const page = await openPage('subpages/rebalance/index', Rebalancing)
   await settle(1000)
   await press('股票类')

@@ -14,8 +14,8 @@ const level = (field: string, name: string) => ({ source: 'system', field, tag_t
 
 async function openTargets(targets: Record<string, number>) {
   const hierarchy = [level('asset_category', '资产大类'), level('invest_market', '投资市场')]
-  const how = { name: '攻守', hierarchy, scope: { mode: 'all' }, source: 'custom', template_id: null }
-  const created = await call(createRebalancePlan, { body: { ...how, targets } as never })
+  const plan = { name: '攻守', hierarchy, scope: { mode: 'all' }, source: 'custom', template_id: null }
+  const created = await call(createRebalancePlan, { body: { ...plan, targets } as never })
   const id = (created.id ?? created.plan?.id)!
   const page = await openPage(`subpages/rebalance/target-setting?planId=${id}`, TargetSetting)
   await settle(1000)

@@ -26,7 +26,7 @@ const host = defineComponent({
   },
 })
 const settle = async () => {
-  for (let turn = 0; turn < 20; turn++) await flushPromises()
+  for (let round = 0; round < 20; round++) await flushPromises()
 }
 const drawer = () => document.querySelector('.asset-detail-drawer')?.textContent ?? ''
 const badDays = (rules: string) =>

@@ -64,7 +64,7 @@ test("never shows another holding's link, nor an old response after a new choice
   /** Pending responses, each with the links at the time of its request. */
   const reads: (() => void)[] = []
   const release = async () => {
-    reads.splice(0).forEach((go) => go())
+    reads.splice(0).forEach((resolve) => resolve())
     await flushPromises()
   }
   setTransport(async (request) => {
@@ -72,9 +72,9 @@ test("never shows another holding's link, nor an old response after a new choice
     if (!request.url.endsWith('/link'))
       return Response.json(request.url.includes('/cash/') ? [] : (known[id] ?? null))
     if (request.method === 'PUT') modes[id] = ((await request.json()) as { mode: string }).mode
-    const answer = Response.json({ mode: modes[id], linked_asset_name: id === 'b' ? '活期备用' : '' })
-    if (request.method === 'GET') await new Promise<void>((go) => reads.push(go))
-    return answer
+    const response = Response.json({ mode: modes[id], linked_asset_name: id === 'b' ? '活期备用' : '' })
+    if (request.method === 'GET') await new Promise<void>((resolve) => reads.push(resolve))
+    return response
   })
   const known: Record<string, Asset> = {
     a: record('a'),

@@ -27,7 +27,7 @@ const deposit = { id: 'd', portfolio_id: 'p', name: '定期', is_custom: true } 
 let stored: Record<string, Asset>
 let sent: { path: string; body: Partial<Asset> }[]
 /** The response to a write, which may be delayed or refused. */
-let answer: () => Response | Promise<Response>
+let respond: () => Response | Promise<Response>
 
 beforeEach(() => {
   expectConsole('[Write]')
@@ -35,14 +35,14 @@ beforeEach(() => {
   useUserStore().setAuth('token', { id: 'me' })
   stored = { a: fund, b: { ...fund, id: 'b' }, d: deposit }
   sent = []
-  answer = () => new Response('{}')
+  respond = () => new Response('{}')
   setTransport(async (request) => {
     const path = request.url.replace(/.*(?=\/assets)/, '')
     const id = path.split('/')[2]!
     if (request.method === 'GET') return Response.json(stored[id])
     const body = await request.json()
     sent.push({ path, body })
-    const answered = await answer()
+    const answered = await respond()
     if (answered.ok) stored[id] = { ...stored[id]!, ...body }
     return answered
   })
@@ -70,7 +70,7 @@ async function answerDialog(confirm: boolean) {
 
 test('never shows a choice with another holding, and shows it again when its holding is reopened', async () => {
   let finish = () => {}
-  answer = () => new Promise((resolve) => (finish = () => resolve(new Response('{}'))))
+  respond = () => new Promise((resolve) => (finish = () => resolve(new Response('{}'))))
   const { opened, item, edits } = await open(fund)
   const saved = edits.saveAlias('定投')
   expect(item.value?.alias).toBe('定投')
@@ -95,13 +95,13 @@ test("doesn't save if another holding was opened before the user confirmed", asy
 })
 
 test('stores the last of several choices, and shows the stored value if one is refused', async () => {
-  const answers: ((status: number) => void)[] = []
-  answer = () =>
+  const responses: ((status: number) => void)[] = []
+  respond = () =>
     new Promise((resolve) =>
-      answers.push((status) => resolve(new Response('{"detail":"暂时不可用"}', { status }))),
+      responses.push((status) => resolve(new Response('{"detail":"暂时不可用"}', { status }))),
     )
   const next = async (status: number) => {
-    answers.shift()?.(status)
+    responses.shift()?.(status)
     await flushPromises()
   }
   const { item, edits } = await open(fund)
@@ -134,7 +134,7 @@ test('a class under its older name is no change, and only sets the risk of custo
 
   // "未设置" removes the user's choice, so that the catalogue's class is shown at once.
   let finish = () => {}
-  answer = () => new Promise((resolve) => (finish = () => resolve(new Response('{}'))))
+  respond = () => new Promise((resolve) => (finish = () => resolve(new Response('{}'))))
   const unset = listed.edits.changeAttribute('asset_category', '')
   await answerDialog(true)
   expect(listed.item.value).toMatchObject({
@@ -144,7 +144,7 @@ test('a class under its older name is no change, and only sets the risk of custo
   finish()
   await unset
   expect(sent.pop()?.body).toEqual({ custom_asset_category: '' })
-  answer = () => new Response('{}')
+  respond = () => new Response('{}')
 
   const reset = listed.edits.resetAttribute('asset_category')
   await answerDialog(true)

@@ -31,7 +31,7 @@ const fill = (fields = {}) => {
   Object.assign(editor.form.value, { name: '美元存款', form: 'deposit', amount: '100', ...fields })
 }
 const settle = async () => {
-  for (let turn = 0; turn < 10; turn++) await flushPromises()
+  for (let round = 0; round < 10; round++) await flushPromises()
 }
 
 beforeEach(async () => {

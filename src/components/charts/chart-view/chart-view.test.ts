@@ -37,7 +37,7 @@ function fakeChart() {
   }
 }
 
-async function answer() {
+async function respond() {
   const chart = fakeChart()
   charts.push(chart)
   return chart
@@ -60,7 +60,7 @@ beforeEach(() => {
   vi.stubGlobal('IntersectionObserver', SightStub)
   charts = []
   canvas.load.mockReset()
-  canvas.create.mockReset().mockImplementation(answer)
+  canvas.create.mockReset().mockImplementation(respond)
   canvas.itemAt.mockReset()
   vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(300)
   vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(200)
@@ -142,7 +142,7 @@ describe('# the chart is created', () => {
     expect(canvas.create).toHaveBeenCalledTimes(3)
     expect(warn).toHaveBeenCalledWith('[chart-view:line] 初始化失败:', 'init timeout')
     expect(error).toHaveBeenCalledOnce()
-    canvas.create.mockImplementation(answer)
+    canvas.create.mockImplementation(respond)
     page.hide()
     await pass(0)
     page.show()

@@ -21,15 +21,15 @@ beforeEach(() => {
   saveStatus = 200
   saved = []
   setTransport(async (request) => {
-    const answer = (status: number, body: unknown) => new Response(JSON.stringify(body), { status })
+    const respond = (status: number, body: unknown) => new Response(JSON.stringify(body), { status })
     if (request.method === 'POST') {
       const { key, value } = await request.json()
       saved.push({ key, value })
-      if (saveStatus !== 200) return answer(saveStatus, { detail: '保存不了' })
+      if (saveStatus !== 200) return respond(saveStatus, { detail: '保存不了' })
       stored = { ...stored, [key]: value }
-      return answer(200, {})
+      return respond(200, {})
     }
-    return stored ? answer(200, { settings: stored }) : answer(404, { detail: '读不到' })
+    return stored ? respond(200, { settings: stored }) : respond(404, { detail: '读不到' })
   })
 })
 afterEach(() => {
@@ -71,8 +71,8 @@ it.each([
   [0, false, false],
   ['', false, false],
   ['yes', false, true],
-])('reads a stored %j of a switch that is %s by default as %s', (value, byDefault, wanted) => {
-  expect(readStoredSwitch(value, byDefault)).toBe(wanted)
+])('reads a stored %j of a switch that is %s by default as %s', (value, byDefault, expected) => {
+  expect(readStoredSwitch(value, byDefault)).toBe(expected)
 })
 
 it("shows the stored value, or else this device's, and updates the user store", async () => {
@@ -125,13 +125,13 @@ it.each([1, 2])(
     const waiting: (() => void)[] = []
     setTransport((request) => {
       const status = request.method === 'POST' ? 400 : 200
-      const answer = () => new Response(JSON.stringify({ settings: { fx: false } }), { status })
-      return new Promise((resolve) => waiting.push(() => resolve(answer())))
+      const respond = () => new Response(JSON.stringify({ settings: { fx: false } }), { status })
+      return new Promise((resolve) => waiting.push(() => resolve(respond())))
     })
     const { on, flip } = await show([item('fx', { defaultValue: true, storeSetter: 'setDisplayFxPnl' })])
     for (let count = 0; count < flips; count++) await flip(0)
-    for (const answer of waiting) {
-      answer()
+    for (const response of waiting) {
+      response()
       await flushPromises()
     }
     expect([on()[0], user.displayFxPnl]).toEqual([false, false])

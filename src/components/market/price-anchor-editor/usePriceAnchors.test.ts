@@ -25,7 +25,7 @@ let quoted: Partial<Asset>
 
 const item = (id: string): Asset => ({ id, portfolio_id: 'p', name: id, code: id })
 const settle = async () => {
-  for (let turn = 0; turn < 10; turn++) await flushPromises()
+  for (let round = 0; round < 10; round++) await flushPromises()
 }
 
 beforeEach(() => {
@@ -102,8 +102,8 @@ test('asks for the price if only a remark was typed', async () => {
 })
 
 test("can't be saved before the stored prices are loaded, and never shows those of another holding", async () => {
-  let answer = () => {}
-  slow = new Promise((resolve) => (answer = resolve))
+  let respond = () => {}
+  slow = new Promise((resolve) => (respond = resolve))
   stored.first = [{ id: '0', direction: 'buy', anchor_price: 3, status: 'active' }]
   editor.open(item('first'))
   await settle()
@@ -112,7 +112,7 @@ test("can't be saved before the stored prices are loaded, and never shows those 
   expect([editor.anchors.state.value, stored.first.length]).toEqual(['waiting', 1])
   editor.open(item('second'))
   await settle()
-  answer()
+  respond()
   await settle()
   const { anchors, cards, quote } = editor
   expect([anchors.state.value, cards.value.buy.price, quote.value.price]).toEqual(['ready', '', 9.5])
@@ -122,15 +122,15 @@ test("keeps the user's input when the stored prices are refetched, and saves it"
   stored.first = [{ id: '0', direction: 'buy', anchor_price: 3, remark: '旧', status: 'active' }]
   editor.open(item('first'))
   await settle()
-  let answer = () => {}
-  slowPrice = new Promise((resolve) => (answer = resolve))
+  let respond = () => {}
+  slowPrice = new Promise((resolve) => (respond = resolve))
   const refresh = editor.refresh()
   editor.type('sell', { price: '12' })
   let store = () => {}
   slowWrite = new Promise((resolve) => (store = resolve))
   const saved = editor.sheet.save()
   stored.first[0]!.remark = '新'
-  answer()
+  respond()
   await settle()
   expect(editor.cards.value).toMatchObject({ buy: { price: '3.0000', remark: '新' }, sell: { price: '12' } })
   store()

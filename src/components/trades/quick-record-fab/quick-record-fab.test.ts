@@ -51,15 +51,15 @@ test("doesn't show a list that couldn't be loaded as empty, and keeps one that w
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   let isUp = false
-  let asked = 0
+  let requestCount = 0
   setTransport((request) => {
     if (!request.url.endsWith('/assets/simple')) return Response.json({})
-    asked += 1
+    requestCount += 1
     return Response.json([asset('潮声互联', '09801')], { status: isUp ? 200 : 400 })
   })
   const app = await openPage('subpages/transaction/pending-transactions/pending-transactions', QuickRecordFab)
   const sheet = () => document.querySelector('[role=dialog]')?.textContent
-  expect(asked).toBe(0)
+  expect(requestCount).toBe(0)
   await press('记一笔')
   expect(sheet()).toMatch(/加载失败.*请检查网络后重试/)
   expect(sheet()).not.toContain('还没有资产')
@@ -71,7 +71,7 @@ test("doesn't show a list that couldn't be loaded as empty, and keeps one that w
   isUp = false
   await press('记一笔')
   await flushPromises()
-  expect([asked, sheet()]).toEqual([3, expect.not.stringContaining('09801')])
+  expect([requestCount, sheet()]).toEqual([3, expect.not.stringContaining('09801')])
   await press('未分组1只')
   await press('09801')
   expect(currentLocation().query).toEqual({ assetId: '潮声互联' })

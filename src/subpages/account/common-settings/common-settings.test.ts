@@ -43,7 +43,7 @@ async function open() {
 const badDays = (rules: string) =>
   httpRequest({ url: 'http://127.0.0.1:8000/api/v1/local/bad-days', method: 'POST', data: { rules } })
 const settle = async () => {
-  for (let turn = 0; turn < 10; turn++) await flushPromises()
+  for (let round = 0; round < 10; round++) await flushPromises()
 }
 const choose = async (row: string, option: string) => {
   await press(`${row}，`)
@@ -96,17 +96,17 @@ test("a choice overrides an earlier response, and a late refusal doesn't affect 
   page.unmount()
   clearQueryCache()
   const { setMainCurrency, logout } = useUserStore()
-  let answer = (_: unknown) => {}
+  let respond = (_: unknown) => {}
   const late = (method: string, status: number) => (request: Request) =>
     request.method === method && request.url.endsWith('/settings/')
       ? new Promise<Response>(
-          (resolve) => (answer = (body) => resolve(new Response(JSON.stringify(body), { status }))),
+          (resolve) => (respond = (body) => resolve(new Response(JSON.stringify(body), { status }))),
         )
       : new Response('{}')
   setTransport(late('GET', 200))
   await open()
   await choose('汇总币种', '美元 ($)')
-  answer({ settings: { display_main_currency: 'HKD' } })
+  respond({ settings: { display_main_currency: 'HKD' } })
   await settle()
   expect(useUserStore().mainCurrency).toBe('USD')
 
@@ -114,7 +114,7 @@ test("a choice overrides an earlier response, and a late refusal doesn't affect 
   await choose('汇总币种', '港币 (HK$)')
   logout()
   setMainCurrency('EUR')
-  answer({})
+  respond({})
   await settle()
   expect(useUserStore().mainCurrency).toBe('EUR')
 })

@@ -37,7 +37,7 @@ afterEach(() => {
 const badDays = (rules: string) =>
   httpRequest({ url: 'http://127.0.0.1:8000/api/v1/local/bad-days', method: 'POST', data: { rules } })
 const settle = async () => {
-  for (let turn = 0; turn < 10; turn++) await flushPromises()
+  for (let round = 0; round < 10; round++) await flushPromises()
 }
 
 async function addGold(portfolio_id: string) {

@@ -115,7 +115,7 @@ async function books(fund: Asset) {
 
 test.each(['by hand', 'by themselves'])(
   'opening and saving every editor keeps dividends that were recorded %s',
-  async (how) => {
+  async (options) => {
     await openApp('2026-05-28')
     const holdings = await buyHoldings()
     const { bank, connect, fund, sold } = holdings
@@ -124,7 +124,7 @@ test.each(['by hand', 'by themselves'])(
     const ofConnect = await announced(connect)
     const ofFund = await announced(fund)
     const ofSold = await announced(sold)
-    if (how === 'by themselves') {
+    if (options === 'by themselves') {
       for (const { id } of Object.values(holdings)) {
         const dividend_mode = id === fund.id ? 'reinvest' : 'cash'
         await call(setDividendPreference, { id, body: { dividend_mode, dividend_auto_record: true } })
@@ -168,7 +168,7 @@ test.each(['by hand', 'by themselves'])(
       await act(day)
     }
     moveTo('2026-07-01')
-    if (how === 'by hand') await recordMissed(fund)
+    if (options === 'by hand') await recordMissed(fund)
 
     const before = await books(fund)
     const due = ({ cash_div_tax, quantity }: typeof ofBank) => round(cash_div_tax * quantity!, 2)
@@ -200,7 +200,7 @@ test.each(['by hand', 'by themselves'])(
       await press('选择其他资产')
     }
     const isChange = (path: string) => /^\/analysis\/dividends\/records\/[^/]+$/.test(path)
-    expect([confirmed, network.requests.filter(isChange).length]).toEqual([5, how === 'by hand' ? 5 : 6])
+    expect([confirmed, network.requests.filter(isChange).length]).toEqual([5, options === 'by hand' ? 5 : 6])
     expect(await books(fund)).toEqual(before)
     const notes = (await call(getDividendRecords, { asset_id: bank.id })).map(({ note }) => note)
     expect(notes).toEqual(['年报', '年报'])

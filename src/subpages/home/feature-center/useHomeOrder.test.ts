@@ -13,7 +13,7 @@ import { useHomeOrder } from './useHomeOrder'
 
 let stored: HomeToolsConfig | undefined
 let sent: HomeToolsConfig[]
-let answer: (status: number) => Promise<void>
+let respond: (status: number) => Promise<void>
 
 beforeEach(() => {
   setActivePinia(createPinia())
@@ -26,7 +26,7 @@ beforeEach(() => {
     const { settings } = (await request.json()) as { settings: { home_tools_config: HomeToolsConfig } }
     sent.push(settings.home_tools_config)
     return new Promise((resolve) => {
-      answer = async (status) => {
+      respond = async (status) => {
         if (status === 200) stored = settings.home_tools_config
         resolve(new Response('{}', { status }))
         await flushPromises()
@@ -57,9 +57,9 @@ test('during a save only the latest of several changes is queued', async () => {
   expect(homeTools.value[0]?.key).toBe(orders[2])
   expect(sent).toHaveLength(1)
 
-  await answer(200)
+  await respond(200)
   expect(sent.map(({ visible }) => visible?.[0])).toEqual([orders[0], orders[2]])
-  await answer(400)
+  await respond(400)
   expect(openLayers.toast?.title).toBe('保存失败，可能不会保留')
   expect(homeTools.value[0]?.key).toBe(orders[2])
 })
@@ -73,5 +73,5 @@ test('a second row halves the number of pages, and is stored with the order', as
   await flushPromises()
   expect([rows.value, pageCount.value]).toEqual([2, 2])
   expect(sent).toEqual([{ visible: ['recurring'], rowsPerPage: 2 }])
-  await answer(200)
+  await respond(200)
 })

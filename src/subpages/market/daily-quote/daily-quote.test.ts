@@ -6,7 +6,7 @@ import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { expectConsole } from '../../../../tests/expectConsole'
 import { openPage, press } from '../../../../tests/openPage'
-import { answer, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import { respond, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
 import DailyQuote from './daily-quote.vue'
 
 let page: VueWrapper
@@ -59,7 +59,7 @@ test('keeps the quotes after a failure, but not if they are switched off', async
   expect(page.text()).toContain('栖梧酒业')
 
   const off = () => new Response('{}', { status: 403 })
-  setTransport(async (request) => (request.url.includes('/daily-quote/portfolio') ? off() : answer(request)))
+  setTransport(async (request) => (request.url.includes('/daily-quote/portfolio') ? off() : respond(request)))
   await press('刷新')
   await settle(1000)
   expect(page.text()).toContain('功能维护中')

@@ -61,8 +61,8 @@ test('saves changed target prices, and keeps the notifications of the others', a
 test("one save stores the input for all portfolios, and the next one doesn't restore old prices", async () => {
   const prices = async () =>
     (await stored()).map(({ code, anchor_price }) => [code, anchor_price]).sort() as [string, number][]
-  const change = async (wanted: string, anchor_price: number) => {
-    const { id } = (await stored()).find(({ code }) => code === wanted)!
+  const change = async (expected: string, anchor_price: number) => {
+    const { id } = (await stored()).find(({ code }) => code === expected)!
     await call(updatePriceAnchor, { id, body: { anchor_price } })
     await settle(2000)
   }

@@ -6,7 +6,7 @@ import { createPortfolio } from '@/api/portfolios'
 import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { currentLocation, openPage, press } from '../../../../tests/openPage'
-import { answer, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import { respond, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
 import PriceAnchors from './price-anchors.vue'
 
 let page: VueWrapper
@@ -60,9 +60,9 @@ test("lists reached ones first, which can be activated again, and doesn't show a
   const sent: unknown[] = []
   setTransport(async (request) => {
     if (request.method === 'PUT') sent.push(await request.clone().json())
-    const given = await answer(request)
-    if (!request.url.includes('/monitor') || !given.ok || sent.length) return given
-    const body = await given.json()
+    const response = await respond(request)
+    if (!request.url.includes('/monitor') || !response.ok || sent.length) return response
+    const body = await response.json()
     const anchors = (body.data ?? body) as { direction: string }[]
     return Response.json(
       anchors.map((anchor) => (anchor.direction === 'sell' ? { ...anchor, status: 'triggered' } : anchor)),

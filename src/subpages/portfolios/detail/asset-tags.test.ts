@@ -25,7 +25,7 @@ const host = defineComponent({
   },
 })
 const settle = async () => {
-  for (let turn = 0; turn < 20; turn++) await flushPromises()
+  for (let round = 0; round < 20; round++) await flushPromises()
 }
 const chosen = () =>
   [...document.querySelectorAll('[aria-pressed="true"]')].map((value) => value.textContent?.trim())

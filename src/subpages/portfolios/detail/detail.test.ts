@@ -52,9 +52,9 @@ beforeEach(async () => {
   setTransport(async (request) => {
     const wait = slow
     if (fails(request)) return Response.json({}, { status: 500 })
-    const answer = await backend.answer(request)
+    const response = await backend.answer(request)
     await wait
-    return answer
+    return response
   })
 })
 afterEach(() => {
@@ -64,14 +64,14 @@ afterEach(() => {
 })
 
 const settle = async () => {
-  for (let turn = 0; turn < 20; turn++) await flushPromises()
+  for (let round = 0; round < 20; round++) await flushPromises()
 }
 async function open(query = '', portfolio = id) {
   page = await openPage(`subpages/portfolio/detail/detail?id=${portfolio}${query}`, Detail)
   await settle()
   return page.element
 }
-const comeBack = async () => {
+const reopen = async () => {
   topPage.value?.lifecycle.hide()
   topPage.value?.lifecycle.show()
   await settle()
@@ -91,12 +91,12 @@ test('keeps the figures if a refetch fails, and says so once', async () => {
   const element = await open()
   expect(element.textContent).toMatch(/家底.*共 2 项资产.*¥150\.00.*三年存款.*旧车.*共 2 项活跃资产/)
   fails = down
-  await comeBack()
+  await reopen()
   expect(element.textContent).toMatch(/三年存款.*旧车/)
   expect(element.textContent).toContain('手动刷新')
   expect(openLayers.toast?.title).toBe('刷新失败，可下拉重试')
   hideToast()
-  await comeBack()
+  await reopen()
   expect(openLayers.toast?.title).not.toBe('刷新失败，可下拉重试')
 
   fails = () => false
@@ -107,14 +107,14 @@ test('keeps the figures if a refetch fails, and says so once', async () => {
 
 test("a holding that is deleted while the list is in flight doesn't reappear", async () => {
   const element = await open()
-  const answer = hold()
-  await comeBack()
+  const respond = hold()
+  await reopen()
   await press('更多')
   slow = Promise.resolve()
   await press('删除资产')
   await press('删除')
   await settle()
-  await answer()
+  await respond()
   expect(element.textContent).toContain('共 1 项资产')
 })
 
@@ -133,8 +133,8 @@ test("removes a deleted holding even if the list can't be refetched", async () =
 
 test("saving a goal during a refetch isn't reported as a failed refetch", async () => {
   const element = await open()
-  const answer = hold()
-  await comeBack()
+  const respond = hold()
+  await reopen()
   slow = Promise.resolve()
   await press('管理')
   await press('组合目标设置')
@@ -144,7 +144,7 @@ test("saving a goal during a refetch isn't reported as a failed refetch", async 
   await press('保存')
   await settle()
   expect(openLayers.toast?.title).toBe('已保存')
-  await answer()
+  await respond()
   expect(openLayers.toast?.title).toBe('已保存')
   expect(element.textContent).not.toContain('手动刷新')
 })
@@ -154,7 +154,7 @@ test("keeps the chosen order if it can't be refetched", async () => {
   const element = await open()
   expect(element.textContent).toMatch(/金额升序.*旧车.*三年存款/)
   fails = down
-  await comeBack()
+  await reopen()
   expect(element.textContent).toMatch(/金额升序.*旧车.*三年存款/)
 })
 
@@ -165,16 +165,16 @@ const shownDisplay = (element: Element) => [
 
 test('shows a choice while it is being saved, and stores the last one', async () => {
   const element = await open()
-  const answer = hold()
+  const respond = hold()
   await press('排序：自定义')
   await press('金额升序')
   await press('排序：金额升序')
   await press('名称排序')
   await press('紧凑')
   slow = Promise.resolve()
-  await comeBack()
+  await reopen()
   expect(shownDisplay(element)).toEqual(['排序：名称排序', '紧凑'])
-  await answer()
+  await respond()
   expect(shownDisplay(element)).toEqual(['排序：名称排序', '紧凑'])
   expect(await call(getPortfolioDisplay, { id })).toMatchObject({
     asset_sort: 'name_asc',
@@ -236,7 +236,7 @@ test.each([
   expect(sheet()).toMatch(title)
   expect(sheet()).toContain('旧车')
   await press(leave)
-  await comeBack()
+  await reopen()
   expect(document.body.textContent).not.toContain(title)
 })
 
@@ -263,9 +263,9 @@ test('shows the stored copy at once if the display currency is the same', async 
   // Deleted by another device, because the app removes its stored copies after its own writes.
   await request({ url: `/assets/${car}`, method: 'DELETE' })
   clearQueryCache()
-  const answer = hold()
+  const respond = hold()
   expect((await open()).textContent).toMatch(/家底.*共 2 项资产.*¥150\.00.*旧车/)
-  await answer()
+  await respond()
   expect(page?.element.textContent).toMatch(/共 1 项资产.*¥100\.00/)
 
   page?.unmount()

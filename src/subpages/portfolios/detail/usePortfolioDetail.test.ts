@@ -48,17 +48,17 @@ beforeEach(async () => {
     }
     if (pathname.endsWith('/portfolios/a%2Fb')) {
       records += 1
-      const answer = { id: 'a/b', name: '家底', total_amount: records }
+      const response = { id: 'a/b', name: '家底', total_amount: records }
       if (recordDelay) await new Promise((resolve) => setTimeout(resolve, recordDelay * 1000))
-      return Response.json(answer)
+      return Response.json(response)
     }
     if (!pathname.endsWith('/assets/')) return Response.json({})
     expect(search).toBe('?portfolio_id=a%2Fb')
     loads += 1
     const asset = { id: '1', name: '基金', code: '110011', quantity: loads, cost_price_status: status }
-    const answer = [{ ...asset, price, amount: price * 100, original_amount: price * 100 }]
+    const response = [{ ...asset, price, amount: price * 100, original_amount: price * 100 }]
     if (delay) await new Promise((resolve) => setTimeout(resolve, delay * 1000))
-    return Response.json(answer)
+    return Response.json(response)
   })
   page = open()
   await pass(0)
@@ -95,22 +95,22 @@ test('refetches a total from before the end of the recalculation, however late i
 test('gives up after three minutes and says so', async () => {
   await pass(181)
   expect(openLayers.toast?.title).toBe('收益仍在计算中，稍后下拉刷新')
-  const asked = loads
-  expect(asked).toBeGreaterThanOrEqual(90)
+  const requestCount = loads
+  expect(requestCount).toBeGreaterThanOrEqual(90)
   await pass(20)
-  expect(loads).toBe(asked)
+  expect(loads).toBe(requestCount)
 })
 
 test("a late response doesn't restart polling, but pull-to-refresh does", async () => {
   delay = 3
   await pass(180.5)
   expect(openLayers.toast?.title).toBe('收益仍在计算中，稍后下拉刷新')
-  const asked = loads
+  const requestCount = loads
   await pass(20)
-  expect(loads).toBe(asked)
+  expect(loads).toBe(requestCount)
   void page.result.reload()
   await pass(10)
-  expect(loads).toBeGreaterThan(asked + 1)
+  expect(loads).toBeGreaterThan(requestCount + 1)
 })
 
 test('a refreshed price overrides an earlier request for the list', async () => {

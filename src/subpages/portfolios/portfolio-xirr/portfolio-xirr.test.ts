@@ -50,7 +50,7 @@ afterEach(() => {
 
 const settle = async () => {
   go()
-  for (let turn = 0; turn < 10; turn++) await flushPromises()
+  for (let round = 0; round < 10; round++) await flushPromises()
 }
 const theSwitch = () => {
   const { element } = page.get<HTMLButtonElement>('[role=switch]')

@@ -16,7 +16,7 @@ let page: VueWrapper
 let typeId: string
 
 const settle = async () => {
-  for (let turn = 0; turn < 20; turn++) await flushPromises()
+  for (let round = 0; round < 20; round++) await flushPromises()
 }
 const says = () => page.element.textContent ?? ''
 async function type(text: string) {

@@ -54,8 +54,8 @@ async function hold(code: string, change: object = {}): Promise<Asset> {
 }
 
 const settle = async () => {
-  for (let turn = 0; turn < 30; turn++) {
-    await new Promise((go) => setTimeout(go, 5))
+  for (let round = 0; round < 30; round++) {
+    await new Promise((resolve) => setTimeout(resolve, 5))
     await flushPromises()
   }
 }

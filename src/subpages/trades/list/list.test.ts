@@ -33,8 +33,8 @@ afterEach(() => {
 })
 
 const settle = async () => {
-  for (let turn = 0; turn < 40; turn++) {
-    await new Promise((go) => setTimeout(go, 5))
+  for (let round = 0; round < 40; round++) {
+    await new Promise((resolve) => setTimeout(resolve, 5))
     await flushPromises()
   }
 }
@@ -73,8 +73,8 @@ test('after an interrupted deletion says what is left, and continues from there'
   setTransport(async (request) => {
     const isPiece = request.url.endsWith('/batch-delete')
     if (isPiece && ++pieces === 2) return Response.json({ detail: '忙' }, { status: 400 })
-    const answer = await backend.answer(request)
-    return isCutOff ? Response.json({}, { status: 500 }) : answer
+    const response = await backend.answer(request)
+    return isCutOff ? Response.json({}, { status: 500 }) : response
   })
   page = await openPage(`subpages/transaction/list/list?assetId=${id}`, List)
   await settle()

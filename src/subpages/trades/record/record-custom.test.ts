@@ -11,7 +11,7 @@ import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import { expectConsole } from '../../../../tests/expectConsole'
 import { openPage, press } from '../../../../tests/openPage'
-import { answer, closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
+import { respond, closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
 import RecordCustom from './record-custom.vue'
 
 let page: VueWrapper
@@ -35,9 +35,9 @@ beforeEach(async () => {
   await openApp('2026-03-04')
   setTransport(async (request) => {
     if (request.url.endsWith('/preview')) previewed.push(await request.clone().json())
-    const given = await answer(request)
-    if (!hidesRate || !request.url.endsWith(`/assets/${deposit.id}`)) return given
-    return Response.json({ ...((await given.json()) as object), exchange_rate: null })
+    const response = await respond(request)
+    if (!hidesRate || !request.url.endsWith(`/assets/${deposit.id}`)) return response
+    return Response.json({ ...((await response.json()) as object), exchange_rate: null })
   })
 })
 afterEach(() => {
@@ -150,7 +150,7 @@ test('shows a correction again if the value has changed meanwhile', async () => 
   const move = { asset_id: deposit.id, portfolio_id: deposit.portfolio_id, type: 'buy', date: '2026-03-04' }
   const figures = { amount: 1000, original_amount: 1000, quantity: 0, fee: 0, exchange_rate: 1 }
   // From another device, about which this page isn't notified.
-  await answer(
+  await respond(
     new Request('http://127.0.0.1:8000/api/v1/transactions/', {
       method: 'POST',
       headers: { Authorization: `Bearer ${useUserStore().token}`, 'Content-Type': 'application/json' },

@@ -304,42 +304,45 @@ test.each([
   ['the one that is missing', [0], [false, 1]],
   ['another one', [1], [true, 2]],
   ['the missing one, which is on record when it is typed again', [0, 0], [false, 1]],
-])('asks about a typed dividend that resembles one in the market data: %s', async (_, answers, expected) => {
-  const first = {
-    first_tx_date: '2026-02-02',
-    first_tx_price: 1,
-    first_tx_quantity: 10_000,
-    first_tx_fee: 0,
-  }
-  const body = {
-    portfolio_id: fund.portfolio_id,
-    system_asset_id: 'a-519835',
-    add_mode: 'transaction',
-    ...first,
-  }
-  const { id } = await call(createAsset, { body: body as never })
-  vi.setSystemTime(new Date('2026-03-12T12:00:00+08:00'))
-  for (const [turn, answer] of answers.entries()) {
-    if (turn) page.unmount()
-    page = await openPage(`subpages/transaction/record/record?assetId=${id}`, Record)
-    await settle()
-    await press('分红')
-    await type('分红总额', '100')
-    await press('预览')
-    await settle()
-    submitButton()!.click()
-    await settle()
-    const standing = turn
-      ? /^2026-03-10 有一笔 ¥100\.00 的分红已经记过账$/
-      : /^2026-03-10 .* ¥1\d\d\.\d\d 的分红还没有记账$/
-    expect(openLayers.actionSheet?.title).toMatch(standing)
-    openLayers.actionSheet!.close(answer)
-    await settle()
-  }
-  const { upcoming, recent } = await call(getDividendBrief)
-  const isMissing = upcoming.some(({ sub_holdings }) => !sub_holdings[0]!.has_recorded)
-  expect([isMissing, upcoming.length + recent.length]).toEqual(expected)
-})
+])(
+  'asks about a typed dividend that resembles one in the market data: %s',
+  async (_, responses, expected) => {
+    const first = {
+      first_tx_date: '2026-02-02',
+      first_tx_price: 1,
+      first_tx_quantity: 10_000,
+      first_tx_fee: 0,
+    }
+    const body = {
+      portfolio_id: fund.portfolio_id,
+      system_asset_id: 'a-519835',
+      add_mode: 'transaction',
+      ...first,
+    }
+    const { id } = await call(createAsset, { body: body as never })
+    vi.setSystemTime(new Date('2026-03-12T12:00:00+08:00'))
+    for (const [turn, response] of responses.entries()) {
+      if (turn) page.unmount()
+      page = await openPage(`subpages/transaction/record/record?assetId=${id}`, Record)
+      await settle()
+      await press('分红')
+      await type('分红总额', '100')
+      await press('预览')
+      await settle()
+      submitButton()!.click()
+      await settle()
+      const standing = turn
+        ? /^2026-03-10 有一笔 ¥100\.00 的分红已经记过账$/
+        : /^2026-03-10 .* ¥1\d\d\.\d\d 的分红还没有记账$/
+      expect(openLayers.actionSheet?.title).toMatch(standing)
+      openLayers.actionSheet!.close(response)
+      await settle()
+    }
+    const { upcoming, recent } = await call(getDividendBrief)
+    const isMissing = upcoming.some(({ sub_holdings }) => !sub_holdings[0]!.has_recorded)
+    expect([isMissing, upcoming.length + recent.length]).toEqual(expected)
+  },
+)
 
 test("shows the reason if the holding can't be loaded, and a retry", async () => {
   network.fault = (path) => (path === `/assets/${fund.id}` ? 'lost' : undefined)

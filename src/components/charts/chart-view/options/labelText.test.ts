@@ -7,6 +7,6 @@ it.each([
   ['利率债', 4, '利率债'],
   ['澜石中证红利低波动100交易型开放式指数证券投资基金联接A', 2.8, '澜石\n中证\n…接A'],
   ['', 4, ''],
-])('wraps "%s" to a width of %d', (name, room, wanted) => {
-  expect(wrapName(name, room)).toBe(wanted)
+])('wraps "%s" to a width of %d', (name, room, expected) => {
+  expect(wrapName(name, room)).toBe(expected)
 })
