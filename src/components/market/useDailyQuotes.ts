@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { getDailyQuotes, type DailyQuotes } from '@/api/market'
 import { useQuery } from '@/composables/useQuery'
 import { statusOf } from '@/platform/http'
-import { areQuotesGood } from '@/services/market/dailyQuotes'
+import { areQuotesFresh } from '@/services/market/dailyQuotes'
 import { analytics } from '@/utils/analytics'
 import { call, type CallOptions } from '@/utils/call'
 import { devicePersister } from '@/utils/devicePersister'
@@ -26,7 +26,7 @@ export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
   const query = useQuery<object, DailyQuotes>(fetchQuotes, () => ({}), {
     name: 'daily quotes',
     staleTime: 60_000,
-    persister: devicePersister('daily quotes', { isGood: areQuotesGood }),
+    persister: devicePersister('daily quotes', { isGood: areQuotesFresh }),
     about: getDailyQuotes,
     toastsRefetchError: true,
   })

@@ -40,7 +40,7 @@ export function weightText(weight: unknown): string {
 }
 
 /** For slices without a colour. */
-export const usualColor = '#0052D9'
+export const defaultSliceColor = '#0052D9'
 
 type Part = Pick<AllocationSlice, 'name' | 'value' | 'display_value' | 'color'> & { ratio?: Figure }
 
@@ -49,7 +49,7 @@ export function ringOf(parts: Part[], currency: string | undefined) {
   const isConverted = parts.every(({ display_value }) => isGiven(display_value))
   const shown = (isConverted && currency) || 'CNY'
   const data = parts.map((part): Slice => {
-    const { name, ratio, color = usualColor } = part
+    const { name, ratio, color = defaultSliceColor } = part
     return { name, color, value: amountIn(part, 'value', shown), share: readFigure(ratio) }
   })
   return { data, currency: shown }

@@ -3,7 +3,7 @@
 export type ChartLabel = 'value' | 'percent'
 
 /** Trends and Sankey charts open in landscape. */
-export const opensWide = (type: string, scenario: string) => scenario === 'trend' || type === 'sankey'
+export const opensInLandscape = (type: string, scenario: string) => scenario === 'trend' || type === 'sankey'
 
 /** The height of the switches below a landscape chart. */
 const choicesHeight = 60

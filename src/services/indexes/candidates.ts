@@ -37,7 +37,7 @@ export const chosenAtFirst = (candidates: IndexCandidate[], isEdit: boolean): st
     .map(({ asset_id }) => asset_id)
 
 /** Excludes assets that are assigned to another index. */
-export const safelySuggested = (suggested: IndexCandidate[], index: AboutIndex) =>
+export const suggestedUnassigned = (suggested: IndexCandidate[], index: AboutIndex) =>
   suggested.filter((candidate) => !isElsewhere(candidate, index)).map(({ asset_id }) => asset_id)
 
 export function candidateTag(candidate: IndexCandidate): string {

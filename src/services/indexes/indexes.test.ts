@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { IndexAnalysis, IndexCandidate, IndexMember, IndexOverviewItem } from '@/api/indexes'
 import { useUserStore } from '@/stores/user'
 import { levelFigures } from './analysisFigures'
-import { candidateGroups, candidateTag, chosenAtFirst, doubtAbout, safelySuggested } from './candidates'
+import { candidateGroups, candidateTag, chosenAtFirst, doubtAbout, suggestedUnassigned } from './candidates'
 import { formatIndexNumber, isIndexNameShort, levelText, moneyText, performanceOf } from './figures'
 import { actionFor, emptyWords, sectionsOf, withPreference } from './indexList'
 import { rankedMembers } from './members'
@@ -169,7 +169,7 @@ test('asks before using an asset of another index, or one that tracks none', () 
   ])
   const suggested = candidate({ status: 'suggested_not_included', ...elsewhere })
   expect(doubtAbout(suggested, index, '')).toMatchObject({ title: '该资产已在其他指数' })
-  expect(safelySuggested([suggested, candidate({ asset_id: 'free' })], index)).toEqual(['free'])
+  expect(suggestedUnassigned([suggested, candidate({ asset_id: 'free' })], index)).toEqual(['free'])
   const tags = [elsewhere, { has_buy: false }, { possibly_incomplete: true }, {}]
   expect(tags.map((more) => candidateTag(candidate(more)))).toEqual([
     ...['已在中盘500', '无买入记录', '交易可能不完整', ''],

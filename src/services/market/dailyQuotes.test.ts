@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { DailyQuoteHolding, MarketStatus } from '@/api/market'
 import {
-  areQuotesGood,
+  areQuotesFresh,
   arrangeQuotes,
   formatPortfolioLabel,
   getLiveGroupKey,
@@ -104,6 +104,6 @@ test.each<[MarketStatus | '', string, age: number, isGood: boolean]>([
   ['closed', '2026-12-22', -hour, false],
 ])('quotes "%s" of %s, kept %i ms ago', (market_status, ref_date, age, isGood) => {
   vi.useFakeTimers({ now: new Date('2026-12-22T20:00:00+08:00') })
-  expect(areQuotesGood({ market_status, ref_date }, Date.now() - age)).toBe(isGood)
+  expect(areQuotesFresh({ market_status, ref_date }, Date.now() - age)).toBe(isGood)
   vi.useRealTimers()
 })

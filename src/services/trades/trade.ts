@@ -132,5 +132,5 @@ const fallbackRates: Record<string, number> = {
 }
 
 /** The holding's exchange rate, or else an approximate one; null if there is none. */
-export const rateNearEnough = ({ exchange_rate, original_currency }: Partial<Asset>): number | null =>
+export const approximateRate = ({ exchange_rate, original_currency }: Partial<Asset>): number | null =>
   numberOrZero(exchange_rate) || fallbackRates[original_currency ?? ''] || null

@@ -95,7 +95,7 @@ const alike: ChartNode[] = [
 ]
 const held = alike.filter(({ value }) => value > 0)
 
-export const uglyData: Partial<Record<string, ChartData>> = {
+export const extremeData: Partial<Record<string, ChartData>> = {
   area: longTrend.series[0] && { xAxis: longTrend.categories, series: longTrend.series },
   pie: { data: alike },
   sunburst: { data: [slice('股票', 278_812, held)] },

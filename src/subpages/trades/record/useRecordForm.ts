@@ -8,7 +8,7 @@ import { usePage } from '@/platform/pageLifecycle'
 import { isMoneyMarketFund } from '@/services/assets/moneyMarketFund'
 import { unsetSource } from '@/services/trades/moneySource'
 import { heldSince, holdingOf, isHkConnect, shownRows, type RecordForm } from '@/services/trades/recordForm'
-import { figureText, rateNearEnough } from '@/services/trades/trade'
+import { figureText, approximateRate } from '@/services/trades/trade'
 import { numberOrZero } from '@/utils/numberInput'
 import { useDividend } from './useDividend'
 
@@ -36,7 +36,7 @@ export function useRecordForm() {
   })
   const exchangeRate = computed(() => {
     const { rate, isFetching } = trade.exchange
-    return rate.value ?? (isFetching.value ? null : rateNearEnough(asset.value))
+    return rate.value ?? (isFetching.value ? null : approximateRate(asset.value))
   })
   const money = useMoneySource(() => holding.data.value, { opensAccount: true })
   const remark = shallowRef('')

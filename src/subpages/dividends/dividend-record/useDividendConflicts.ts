@@ -38,7 +38,7 @@ const wantsToEdit = (date: string, check: Check, cancelText: string) =>
   })
 
 /** Prevents duplicate dividends of a holding, and offers to edit the existing one instead. */
-export function useDividendClashes(
+export function useDividendConflicts(
   records: QueryResult<{ asset_id: string }, DividendRecord[]>,
   edit: (record: DividendRecord) => void,
 ) {

@@ -23,7 +23,7 @@ async function fetchAllTrades({ asset_id }: { asset_id: string }, display: CallO
 }
 
 /** The data of an asset's page. Each part is a query of its own, so that one failure doesn't affect the others. */
-export function useAssetStory(id: string) {
+export function useAssetPageData(id: string) {
   const asset = useAsset(() => (id ? { id } : undefined))
   const getParams = () => (id ? { id } : undefined)
   const ofAsset = () => (id ? { asset_id: id } : undefined)

@@ -24,7 +24,7 @@ const retryLimit = 2
  * Manages a canvas and its chart from when the canvas is ready until the component is unmounted. At most one
  * initialization runs at a time. It waits while the page is hidden or the container has no size.
  */
-export function useChartLife({ name, container, visible, load, create, onStart, onResize }: Settings) {
+export function useChartLifecycle({ name, container, visible, load, create, onStart, onResize }: Settings) {
   const chart = shallowRef<Chart>()
   /** A new key replaces the canvas. */
   const canvasKey = shallowRef(0)
