@@ -113,8 +113,8 @@ export function createBackend(options: BackendOptions): Backend {
 
   return {
     fetch: (request) => app.fetch(request),
-    sampleCode: () => codes.issue(samplePhone, 'login'),
-    operatorCode: () => codes.issue(operatorPhone, 'login'),
+    sampleCode: () => codes.createCode(samplePhone, 'login'),
+    operatorCode: () => codes.createCode(operatorPhone, 'login'),
     runDueTasks: tasks.runDue,
     close() {
       isClosed = true

@@ -22,14 +22,14 @@ interface Limit {
 export function createAttemptLimiter(clock: Clock, { most, minutes, refusal }: Limit): AttemptLimiter {
   const tried = new Map<string, { wrong: number; until: number }>()
 
-  function dropOld() {
+  function removeExpired() {
     const now = clock.now().getTime()
     for (const [identity, { until }] of tried) if (until <= now) tried.delete(identity)
   }
 
   return {
     check(identity) {
-      dropOld()
+      removeExpired()
       if ((tried.get(identity)?.wrong ?? 0) >= most) fail(429, refusal)
     },
     countFailure(identity) {

@@ -30,7 +30,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
     if (collection === 'notifications') {
       const message = found as Collections['notifications']
       if (!knownTexts.has(textOf(message))) addMessage(account, message)
-    } else if (collection === 'reminded') joinReminded(account, found as Collections['reminded'])
+    } else if (collection === 'reminded') mergeReminded(account, found as Collections['reminded'])
     else if (collection === 'cash_settings') joinCashSettings(account, found)
     // So that operators' replies reach the merged account.
     else if (collection === 'feedback')
@@ -64,7 +64,7 @@ function joinCashSettings(account: Account, otherValue: Collections['cash_settin
 }
 
 /** Both accounts have sent reminders until today, so that none is sent twice. */
-function joinReminded(account: Account, otherValue: Collections['reminded']) {
+function mergeReminded(account: Account, otherValue: Collections['reminded']) {
   const own = account.get('reminded', 'until')
   account.put('reminded', 'until', { ...otherValue, told: [...(own?.told ?? []), ...otherValue.told] })
 }

@@ -34,7 +34,7 @@ export interface SignInCodes {
   /** Like `check`, but a correct code can't be used again. */
   redeem(receiver: Receiver, purpose: CodePurpose, code: string, refusal: number): void
   /** Creates a code without sending it, e.g. for the terminal at the start. */
-  issue(receiver: string, purpose: CodePurpose): string
+  createCode(receiver: string, purpose: CodePurpose): string
 }
 
 interface CodeContext {
@@ -79,7 +79,7 @@ export function createSignInCodes({ clock, log, sendMail, fixedCode }: CodeConte
   }
 
   return {
-    issue,
+    createCode: issue,
     check,
     async send({ text: receiver, guesser }, purpose) {
       if (!isPurpose(purpose)) fail(422, '验证码用途无效')

@@ -34,9 +34,9 @@ export function annualReturn(flows: DatedAmount[]): number | undefined {
 function findZero(worth: (rate: number) => number, low: number, high: number): number {
   let atLow = worth(low)
   let atHigh = worth(high)
-  for (let turn = 0; turn < 80 && high - low > 1e-9; turn++) {
+  for (let round = 0; round < 80 && high - low > 1e-9; round++) {
     const chord = low + ((high - low) * atLow) / (atLow - atHigh)
-    const middle = turn % 2 && chord > low && chord < high ? chord : (low + high) / 2
+    const middle = round % 2 && chord > low && chord < high ? chord : (low + high) / 2
     const value = worth(middle)
     if (value > 0) {
       low = middle

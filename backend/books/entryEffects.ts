@@ -26,7 +26,7 @@ export const effects: Partial<Record<string, Effect>> = {
     position.quantity += entry.quantity ?? 0
     position.paid = add(position.paid, paid)
     if (position.cost) position.cost = add(position.cost, paid)
-    takeOut(position, entry.date, multiply(paid, -1))
+    withdrawMoney(position, entry.date, multiply(paid, -1))
     position.clearedDate = undefined
   },
 
@@ -48,7 +48,7 @@ export const effects: Partial<Record<string, Effect>> = {
       removeUnits(position, remaining, market.valueOn(entry.date, remaining))
     if (remaining <= -market.smallest) addMissing(position, multiply(received, -remaining / quantity))
     position.sold = true
-    takeOut(position, entry.date, received)
+    withdrawMoney(position, entry.date, received)
   },
 
   dividend(position, entry) {
@@ -61,7 +61,7 @@ export const effects: Partial<Record<string, Effect>> = {
     // A dividend paid after the last unit was sold belongs to the closed position.
     if (position.quantity > 0) position.dividends = add(position.dividends, received)
     position.allDividends = add(position.allDividends, received)
-    takeOut(position, entry.date, received)
+    withdrawMoney(position, entry.date, received)
   },
 
   /** A change of units without a price: cost and profit are unknown until the user enters them. */
@@ -98,7 +98,7 @@ function trade({ costBaseline, profitBaseline }: Position) {
   if (profitBaseline) profitBaseline.passed = true
 }
 
-function takeOut(position: Position, date: string, money: Money) {
+function withdrawMoney(position: Position, date: string, money: Money) {
   position.invested = subtract(position.invested, money)
   position.flows.push({ date, ...money })
 }

@@ -40,7 +40,7 @@ interface Pages {
 const closingPrices = 15 * 60 + 30
 
 /** Former versions imported reinvested dividends without their value. */
-function withWorth(entry: Entry): Entry {
+function addMissingValue(entry: Entry): Entry {
   const { sub_type, original_amount, quantity, original_price, price } = entry
   if (sub_type !== 'reinvest' || original_amount) return entry
   const worth = (unitPrice: number | null | undefined) => round((quantity ?? 0) * (unitPrice ?? 0), 2)
@@ -51,7 +51,7 @@ function readPages(account: UserRepository): Pages {
   const holdings = new Map(account.list('assets').map((holding) => [holding.id, holding]))
   const entries: Pages['entries'] = new Map()
   const holdingOfEntry: Pages['holdingOfEntry'] = new Map()
-  for (const entry of account.list('transactions').map(withWorth)) {
+  for (const entry of account.list('transactions').map(addMissingValue)) {
     holdingOfEntry.set(entry.id, entry.asset_id)
     const own = entries.get(entry.asset_id)
     if (own) own.set(entry.id, entry)

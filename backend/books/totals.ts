@@ -217,13 +217,13 @@ export const pnlMode = ({ updated, withoutBaseline, priced }: Totals): PnlMode =
 function coverage(listed: Counted[]): Pick<Totals, 'positionCoverage' | 'cumulativeCounts'> {
   const countable = listed.filter(({ holding }) => pricedInstrument(holding))
   const active = countable.filter(({ figures }) => figures.quantity > 0)
-  const having = (status: string) =>
+  const countStatus = (status: string) =>
     countable.filter(({ figures }) => figures.cumulative && figures.cumulativeStatus === status).length
   return {
     positionCoverage: { X: active.filter(({ figures }) => figures.position).length, Y: active.length },
     cumulativeCounts: {
-      calibrated: having('calibrated'),
-      estimated: having('estimated'),
+      calibrated: countStatus('calibrated'),
+      estimated: countStatus('estimated'),
       need_calibration: countable.filter(({ figures }) => figures.cumulativeStatus === 'need_calibration')
         .length,
       total: countable.length,

@@ -40,12 +40,12 @@ export function wealthOf(account: Account, currency: string): Wealth {
     cash,
     possessions,
     total: sumOf(parts),
-    currencies: withOthers(holdings.currencies, [...accounts, ...others]),
+    currencies: addOtherCash(holdings.currencies, [...accounts, ...others]),
     shareOf: (cny) => shareOf(cny, owned) / 100,
   }
 }
 
-function withOthers(held: CurrencySummary[], others: Omit<CountedCash, 'display'>[]): CurrencySummary[] {
+function addOtherCash(held: CurrencySummary[], others: Omit<CountedCash, 'display'>[]): CurrencySummary[] {
   const rows = new Map(held.map((row) => [row.currency, row]))
   for (const { currency, own, cny } of others) {
     if (!own) continue

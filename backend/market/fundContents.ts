@@ -46,7 +46,7 @@ function weigh(members: Company[], sizes: number[], percent: number): Contents['
 }
 
 const cache = new Map<string, Contents['weights']>()
-function once(name: string, work: () => Contents['weights']): Contents['weights'] {
+function cached(name: string, work: () => Contents['weights']): Contents['weights'] {
   const found = cache.get(name) ?? work()
   cache.set(name, found)
   return found
@@ -61,7 +61,7 @@ export function indexContents({ code, frequency }: Index, today: string): Conten
   const monthsBack = frequency === '每月' ? 0 : (Number(today.slice(5, 7)) - 1) % 6
   const own = members[code] ?? []
   const sizes = own.map(({ size }) => size)
-  return { weights: once(code, () => weigh(own, sizes, 100)), date: monthEnd(today, -monthsBack) }
+  return { weights: cached(code, () => weigh(own, sizes, 100)), date: monthEnd(today, -monthsBack) }
 }
 
 /** The latest published report: a quarterly one appears after three weeks, a half-yearly one after two months. */
@@ -77,8 +77,8 @@ function latestReport(today: string): { date: string; isWhole: boolean } {
 }
 
 /** Large companies are in many funds; each manager chooses the others. */
-const chosenBy = ({ id, seed }: Instrument): Contents['weights'] =>
-  once(id, () => {
+const managerWeights = ({ id, seed }: Instrument): Contents['weights'] =>
+  cached(id, () => {
     const liking = (one: Company) => Math.log(one.size) + 2.5 * randomWalk(seed ^ seedOf(one.code), 0, 1)
     const chosen = [...domestic].sort((one, other) => liking(other) - liking(one)).slice(0, 45)
     const falling = chosen.map((_, index) => 0.93 ** index)
@@ -91,7 +91,7 @@ const americanShares = ['HLWT', 'NBRG', 'QNTL', 'STLW', 'PNCR', 'GLDN', 'OAKV', 
 export function fundReport(fund: Instrument, today: string): FundReport | undefined {
   const { date, isWhole } = latestReport(today)
   if (fund.investType === '混合型-偏股') {
-    const weights = chosenBy(fund)
+    const weights = managerWeights(fund)
     return { date, isWhole, weights: isWhole ? weights : weights.slice(0, 10) }
   }
   if (fund.investType !== 'QDII-指数') return undefined
@@ -100,6 +100,6 @@ export function fundReport(fund: Instrument, today: string): FundReport | undefi
   return {
     date,
     isWhole: false,
-    weights: once(fund.id, () => weigh(members, sizes, fund.name.includes('科技') ? 46.5 : 31.2)),
+    weights: cached(fund.id, () => weigh(members, sizes, fund.name.includes('科技') ? 46.5 : 31.2)),
   }
 }

@@ -68,13 +68,13 @@ const daysLate = ({ exchangeTraded, market }: Instrument) => (exchangeTraded && 
 const isPublished = (instrument: Instrument, day: number, today: number) =>
   day + daysLate(instrument) <= today
 
-const cameOn = ({ date, known_on }: KnownPrice) => known_on ?? date
+const publishedDay = ({ date, known_on }: KnownPrice) => known_on ?? date
 
 /** The day on which a price is published, in China. */
 export function publishedOn(instrument: Instrument, date: string): string {
   if (!instrument.knownPrices) return shiftDays(date, daysLate(instrument))
   const known = instrument.knownPrices.find((one) => one.date === date)
-  return known ? cameOn(known) : date
+  return known ? publishedDay(known) : date
 }
 
 /** The price of exactly this date, if the market was open and the price is published. */
@@ -105,7 +105,7 @@ export const newestPrice = (instrument: Instrument, today: string): Quote =>
 export function pricesSince(instrument: Instrument, day: string, today: string): Quote[] {
   const { knownPrices } = instrument
   if (knownPrices) {
-    const before = knownPrices.findLast((one) => one.date <= day && cameOn(one) <= day)
+    const before = knownPrices.findLast((one) => one.date <= day && publishedDay(one) <= day)
     return knownPrices.filter(({ date }) => date >= (before?.date ?? '') && date <= today)
   }
   const [first, last] = [day, today].map((each) => toDay(latestQuote(instrument, each).date))

@@ -30,7 +30,7 @@ export function dashboardStats({ store, clock }: Context, days: number): Dashboa
     const dayNumber = toDay(day)
     if (dayNumber > today - days - month) visitors.set(dayNumber, [...(visitors.get(dayNumber) ?? []), user])
   }
-  const visitorsWithin = (day: number, length: number) =>
+  const countVisitors = (day: number, length: number) =>
     new Set(Array.from({ length }, (_, back) => visitors.get(day - back) ?? []).flat()).size
 
   const range = Array.from({ length: days }, (_, index) => today - days + 1 + index)
@@ -38,9 +38,9 @@ export function dashboardStats({ store, clock }: Context, days: number): Dashboa
     dates: range.map((day) => toDate(day).slice(5)),
     totalUsers: range.map((day) => joined.filter((since) => since <= day).length),
     newUsers: range.map((day) => joined.filter((since) => since === day).length),
-    dau: range.map((day) => visitorsWithin(day, 1)),
-    wau: range.map((day) => visitorsWithin(day, week)),
-    mau: range.map((day) => visitorsWithin(day, month)),
+    dau: range.map((day) => countVisitors(day, 1)),
+    wau: range.map((day) => countVisitors(day, week)),
+    mau: range.map((day) => countVisitors(day, month)),
   }
   const last = (figures: number[]) => figures.at(-1) ?? 0
   const { totalUsers, newUsers, dau, wau, mau } = trends

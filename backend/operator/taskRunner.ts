@@ -60,14 +60,14 @@ export function createTaskRunner(context: Context): TaskRunner {
       while (!isClosed) {
         const next = runsOf(context).findLast(({ status }) => status === 'pending')
         if (!next) break
-        await carryOut(next)
+        await runWaiting(next)
       }
     } finally {
       isWorking = false
     }
   }
 
-  async function carryOut(waiting: StoredRun): Promise<void> {
+  async function runWaiting(waiting: StoredRun): Promise<void> {
     const started_at = context.clock.now().toISOString()
     const run: StoredRun = { ...waiting, status: 'running', started_at, executed_at: momentText(context) }
     saveRun(context, run)

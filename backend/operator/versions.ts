@@ -121,9 +121,9 @@ export function checkInstalled(
   context: Context,
   { platform, build, channel }: Installed,
 ): VersionCheckResult {
-  const reaches = ({ channels }: VersionDraft) => !channels || channels.includes(channel ?? '')
+  const isForChannel = ({ channels }: VersionDraft) => !channels || channels.includes(channel ?? '')
   const published = versionsOf(context)
-    .filter((version) => version.enabled && isFor(version, platform) && reaches(version))
+    .filter((version) => version.enabled && isFor(version, platform) && isForChannel(version))
     .sort((one, other) => other.build - one.build)
   const newer = published.filter((version) => version.build > build)
   const [newest] = published

@@ -64,7 +64,7 @@ export function createPictureReader(): PictureReader {
   }
 
   /** One at a time: two at once would need twice the memory without being faster. */
-  function readInTurn(picture: string): Promise<PlacedText[]> {
+  function readQueued(picture: string): Promise<PlacedText[]> {
     const reading = last.then(() => readOne(picture))
     last = reading.catch(() => {})
     return reading
@@ -76,7 +76,7 @@ export function createPictureReader(): PictureReader {
       const sides = pictures.map((picture) => sidesOf(Buffer.from(picture, 'base64')))
       if (sides.some((both) => both && both[0] * both[1] > mostDots)) fail(422, '图片尺寸太大，请换一张截图')
       // A file that isn't a picture has no texts.
-      return Promise.all(pictures.map((picture, at) => (sides[at] ? readInTurn(picture) : [])))
+      return Promise.all(pictures.map((picture, at) => (sides[at] ? readQueued(picture) : [])))
     },
     close() {
       isClosed = true

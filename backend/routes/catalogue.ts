@@ -90,7 +90,7 @@ export const catalogue = [
   }),
 ]
 
-const listedFor = ({ book }: Account) => [...instruments, ...book.ownFunds()]
+const instrumentsFor = ({ book }: Account) => [...instruments, ...book.ownFunds()]
 
 function findByCode(
   account: Account,
@@ -98,13 +98,13 @@ function findByCode(
   market: unknown,
   traded: unknown,
 ): Instrument | undefined {
-  const same = listedFor(account).filter((one) => one.code === code && one.market === market)
+  const same = instrumentsFor(account).filter((one) => one.code === code && one.market === market)
   return same.find((instrument) => instrument.exchangeTraded === Boolean(traded)) ?? same[0]
 }
 
 /** Searches by code, name or the initials of the name. Matches at the start come first. */
 function search(account: Account, keyword: string): Instrument[] {
-  const listed = listedFor(account)
+  const listed = instrumentsFor(account)
   const searchText = keyword.trim().toLowerCase()
   if (!searchText) return listed
   const texts = ({ code, name, displayName = '', initials }: Instrument) =>

@@ -50,7 +50,7 @@ function fillPortfolios(account: Account, plans: PortfolioPlan[]) {
   const tags = saveTags(account)
   for (const plan of plans) {
     const portfolio = savePortfolio(account, plan, tags)
-    for (const purchase of plan.listed) household.invest(portfolio, purchase)
+    for (const purchase of plan.listed) household.buyRegularly(portfolio, purchase)
     for (const asset of plan.standing ?? []) createHolding(account, { ...asset, portfolio_id: portfolio.id })
     for (const asset of plan.custom ?? []) household.keep(portfolio, asset)
   }
@@ -120,7 +120,7 @@ function openHousehold(account: Account) {
     exchange_rate: rate,
   })
 
-  function invest(portfolio: StoredPortfolio, purchase: RegularPurchase) {
+  function buyRegularly(portfolio: StoredPortfolio, purchase: RegularPurchase) {
     const instrument = findInstrument(purchase.id)!
     const rateOn = (date: string) => exchangeRate(instrument.currency, date)
     const first = tradingDay(instrument, purchase.from)
@@ -223,7 +223,7 @@ function openHousehold(account: Account) {
     }
   }
 
-  return { invest, keep, backdateEntries }
+  return { buyRegularly, keep, backdateEntries }
 }
 
 function saveTags(account: Account): TagType[] {

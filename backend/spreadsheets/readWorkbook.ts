@@ -28,7 +28,7 @@ function open(content: Uint8Array, isOld: boolean): WorkBook {
   const how = { dense: true, cellNF: true, cellText: false, cellHTML: false, cellFormula: false }
   const options = { ...how, sheetRows: limits.rows + 1, raw: true }
   try {
-    if (begins(content, 0x50, 0x4b)) return read(plainlyPacked(content), { ...options, type: 'array' })
+    if (begins(content, 0x50, 0x4b)) return read(unpackWithinLimit(content), { ...options, type: 'array' })
     if (isOld) return read(content, { ...options, type: 'array' })
     return read(tableText(content), { ...options, type: 'string' })
   } catch (error) {
@@ -39,7 +39,7 @@ function open(content: Uint8Array, isOld: boolean): WorkBook {
 }
 
 /** A few bytes can unpack to gigabytes, so this unpacks the file itself, up to a limit. */
-function plainlyPacked(content: Uint8Array): Uint8Array {
+function unpackWithinLimit(content: Uint8Array): Uint8Array {
   let size = 0
   const parts = unzipSync(content, {
     filter({ name, originalSize }) {

@@ -18,7 +18,7 @@ const mostAtOnce = 3
 let running = 0
 const waiting: (() => void)[] = []
 
-async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+async function runQueued<Result>(work: () => Promise<Result>): Promise<Result> {
   if (running >= mostAtOnce) await new Promise<void>((begin) => waiting.push(begin))
   else running += 1
   try {
@@ -32,7 +32,7 @@ async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
 
 /** Undefined if the process exceeded its limits. */
 const ask = (question: Question): Promise<Answer | undefined> =>
-  inTurn(
+  runQueued(
     () =>
       new Promise((resolve) => {
         const child = fork(program, {

@@ -91,11 +91,11 @@ export function openStore(file: string): Store {
   /** The cache of `list`, cleared by writes. */
   const lists = new Map<string, unknown[]>()
   const nameOf = (collection: string, owner: string) => `${collection} ${owner}`
-  function noteWrite(collection: string, owner: string) {
+  function onWrite(collection: string, owner: string) {
     lists.delete(nameOf(collection, owner))
     writes += 1
   }
-  function noteWrites() {
+  function onManyWrites() {
     lists.clear()
     writes += 1
   }
@@ -139,25 +139,25 @@ export function openStore(file: string): Store {
     ownerOf: (collection, id) => selectOwner.get(collection, id) as string | undefined,
     put(collection, owner, id, doc) {
       upsert.run(collection, owner, id, JSON.stringify(doc))
-      noteWrite(collection, owner)
+      onWrite(collection, owner)
     },
     remove(collection, owner, id) {
       const removed = deleteOne.run(collection, owner, id).changes > 0
-      if (removed) noteWrite(collection, owner)
+      if (removed) onWrite(collection, owner)
       return removed
     },
     removeOthers(collection, owner, id) {
-      if (deleteOthers.run(collection, owner, id).changes > 0) noteWrite(collection, owner)
+      if (deleteOthers.run(collection, owner, id).changes > 0) onWrite(collection, owner)
     },
     removeAll(owner) {
       deleteOwned.run(owner)
-      noteWrites()
+      onManyWrites()
       revision += 1
       isLogLeft = true
     },
     removeBefore(collection, moment) {
       const removed = deleteBefore.run(collection, moment).changes
-      if (removed) noteWrites()
+      if (removed) onManyWrites()
       return removed
     },
     transaction: <T>(work: () => T) => {
@@ -169,7 +169,7 @@ export function openStore(file: string): Store {
       } catch (error) {
         // Without any writes, the caches are still correct.
         if (writes !== before) {
-          noteWrites()
+          onManyWrites()
           revision += 1
         }
         throw error

@@ -33,20 +33,20 @@ export interface Scenes {
 export function createScenes(clock: Clock): Scenes {
   const scenes = new Map<string, Scene>()
 
-  function dropOld() {
+  function removeExpired() {
     const now = clock.now().getTime()
     for (const [id, { expiresAt }] of scenes) if (expiresAt <= now) scenes.delete(id)
   }
 
   function requireScene(id: string, isAllowed: (scene: Scene) => boolean): Scene {
-    dropOld()
+    removeExpired()
     const scene = scenes.get(id)
     return scene && isAllowed(scene) ? scene : fail(400, '二维码已过期或已被使用')
   }
 
   return {
     open() {
-      dropOld()
+      removeExpired()
       const id = randomBytes(16).toString('base64url')
       const secret = randomBytes(32).toString('base64url')
       scenes.set(id, { secret, progress: 'pending', expiresAt: clock.now().getTime() + lifetime })
@@ -60,7 +60,7 @@ export function createScenes(clock: Clock): Scenes {
     },
     confirm: (id, user) => (requireScene(id, (found) => found.user === user).progress = 'confirmed'),
     look(secret) {
-      dropOld()
+      removeExpired()
       return [...scenes.values()].find((scene) => scene.secret === secret)
     },
     cancelFor(user) {

@@ -27,7 +27,7 @@ const reasons = {
  * Why the profit can't be explained by the transactions; undefined if it can. `after`: the figures calculated without
  * baselines.
  */
-function obstacle(
+function reasonUnexplained(
   holding: Holding,
   { entries, flows }: Record<'entries' | 'flows', Entry[]>,
   { before, after }: Record<'before' | 'after', Valuation>,
@@ -55,7 +55,7 @@ export function flowAnalysis(account: Account, holding: Holding): FlowAnalysis {
   const before = allFigures(account, holding)
   const after = valueHolding(withAllFigures(holding), flows, today)
   const book_currency = settlementCurrency(holding)
-  const reason = obstacle(holding, { entries, flows }, { before, after })
+  const reason = reasonUnexplained(holding, { entries, flows }, { before, after })
   const hasAnchor = entries.some(isBaseline)
   const price = before.quote?.price
   const analysis: FlowAnalysis = {

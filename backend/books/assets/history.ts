@@ -23,14 +23,14 @@ export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
   const instrument = findInstrument(holding.system_asset_id)
   const settled = holding.is_hk_connect ? 'cny' : 'own'
   const isMoney = instrument && isMoneyMarketFund(instrument)
-  const both = (name: string, money: Money | undefined) => ({
+  const bothCurrencies = (name: string, money: Money | undefined) => ({
     [name]: money?.cny ?? null,
     [`${name}_original`]: money?.own ?? null,
   })
   const days = [...book.days(holding)]
-  const isOver = (index: number) =>
+  const isAfterEnd = (index: number) =>
     index > 0 && !days[index]!.quantity && !days[index - 1]!.quantity && !days[index]!.daily?.own
-  while (isOver(days.length - 1)) days.pop()
+  while (isAfterEnd(days.length - 1)) days.pop()
   return days.map(({ date, quantity, price, rate, daily, dailyOpening, ...day }) => {
     const opening = dailyOpening[settled]
     return {
@@ -39,12 +39,12 @@ export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
       quantity,
       price,
       price_cny: round(price * rate, 6),
-      ...both('cost_amount', day.cost),
-      ...both('daily_pnl', daily),
+      ...bothCurrencies('cost_amount', day.cost),
+      ...bothCurrencies('daily_pnl', daily),
       // Monthly and yearly returns are calculated from these, so they have more decimals than shown.
       daily_return: daily && opening > 0 ? round((daily[settled] / opening) * 100, 4) : null,
-      ...both('holding_pnl', day.position),
-      ...both('cumulative_pnl', day.cumulative),
+      ...bothCurrencies('holding_pnl', day.position),
+      ...bothCurrencies('cumulative_pnl', day.cumulative),
       ...(isMoney && { yield_7d: moneyMarketYields(instrument, date).week }),
     }
   })

@@ -259,7 +259,7 @@ function isAlike(known: Entry, wanted: Entry): boolean {
  * For assets whose prices are published a day late, the ledger has the day of the price, but lists may have the day
  * of the order or the confirmation. Finds such entries by quantity and price.
  */
-function pricedNearby(account: Account, wanted: Entry): Entry[] {
+function findWithOtherDay(account: Account, wanted: Entry): Entry[] {
   const instrument = pricedInstrument(requireHolding(account, wanted.asset_id))
   const { date, quantity, original_price: price } = wanted
   if (!instrument || !quantity || !price || publishedOn(instrument, date) === date) return []
@@ -275,7 +275,7 @@ function pricedNearby(account: Account, wanted: Entry): Entry[] {
 export const duplicateFinders: ((account: Account, wanted: Entry) => Entry[])[] = [
   (account, wanted) => recordedOn(account, wanted).filter((known) => isSame(known, wanted)),
   (account, wanted) => recordedOn(account, wanted).filter((known) => isAlike(known, wanted)),
-  (account, wanted) => (wanted.type === 'dividend' ? recordsOfDividend : pricedNearby)(account, wanted),
+  (account, wanted) => (wanted.type === 'dividend' ? recordsOfDividend : findWithOtherDay)(account, wanted),
 ]
 
 export function findDuplicates(account: Account, body: Body): { items: DuplicateHit[] } {

@@ -150,7 +150,7 @@ function partRows(words: Word[], marks: Word[], top: number): Word[][] {
 }
 
 /** Identifies unlabelled figures: price times quantity is the amount. */
-function proveUnnamed(unnamed: Figure[], known: ReadTradeRow['figures']): ReadTradeRow['figures'] {
+function identifyUnlabelled(unnamed: Figure[], known: ReadTradeRow['figures']): ReadTradeRow['figures'] {
   const prices = known.price ? [known.price] : unnamed
   const amounts = known.amount ? [known.amount] : unnamed
   const quantities = known.quantity ? [known.quantity] : unnamed.filter(({ unit }) => unit !== 'money')
@@ -268,9 +268,9 @@ function readRow(
   // Two numbers that were read as one can be split with the help of the third.
   const ways = row.flatMap(({ text, figure }) => (figure ? [] : twoFigures(text)))
   const parted = ways
-    .map((two) => proveUnnamed(two.map(withoutSign), labelled))
+    .map((two) => identifyUnlabelled(two.map(withoutSign), labelled))
     .filter(({ amount }) => amount)
-  const proved = parted.length === 1 ? parted[0] : proveUnnamed(unnamed, labelled)
+  const proved = parted.length === 1 ? parted[0] : identifyUnlabelled(unnamed, labelled)
   const figures: ReadTradeRow['figures'] = { ...proved, ...labelled }
   const amount = loneAmount(unnamed, direction, figures)
   if (amount) figures.amount ??= amount

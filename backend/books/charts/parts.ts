@@ -34,7 +34,7 @@ export function chartParts(
     const portfolio = portfolios.get(holding.portfolio_id)
     if (!portfolio) return []
     const { value, position, cumulative } = book.valuation(holding)
-    const both = (money: Money) => ({
+    const bothCurrencies = (money: Money) => ({
       cny: money.cny,
       display: toDisplayCurrency(currency, money, holding, today),
     })
@@ -42,9 +42,9 @@ export function chartParts(
       {
         keys: [holding.id],
         valueIds: by === 'asset' ? valueIdsOf(holding) : portfolio.tags.map(({ tagValueId }) => tagValueId),
-        value: both(value),
-        position: position && both(position),
-        cumulative: cumulative && both(cumulative),
+        value: bothCurrencies(value),
+        position: position && bothCurrencies(position),
+        cumulative: cumulative && bothCurrencies(cumulative),
       },
     ]
   })

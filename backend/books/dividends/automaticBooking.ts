@@ -26,7 +26,7 @@ export function dueDividends(account: Account) {
     const { dividend_auto_record, dividends_settled_until: settled } = holding
     if (!dividend_auto_record) return []
     // Switched on in a former version without a start date: start now.
-    if (!settled) return [{ date: today, book: () => switchOn(account, holding) }]
+    if (!settled) return [{ date: today, book: () => enableAutomaticBooking(account, holding) }]
     const instrument = settled < today && pricedInstrument(holding)
     if (!instrument) return []
     const next = dividendsBetween(instrument, shiftDays(settled, -paidWithin), today).find(
@@ -46,7 +46,7 @@ export function dueDividends(account: Account) {
   })
 }
 
-const switchOn = (account: Account, holding: Holding) =>
+const enableAutomaticBooking = (account: Account, holding: Holding) =>
   account.book.saveHolding({ ...holding, ...automaticBooking(account, holding, true) })
 
 /** Dividends that can't be booked stay in the list of missing ones; recorded ones are skipped. */

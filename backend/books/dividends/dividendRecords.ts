@@ -178,7 +178,7 @@ export function changeDividend(account: Account, id: string, body: Body): void {
   const isReceivedSame = isSame('actual_amount', 'actual_currency')
   const isUnlinked = body.sync_transaction === false && shown.has_transaction
   // Its id was that of its transaction, which is deleted now.
-  if (isUnlinked && id === dividend.entry?.id) entered.id = freeId(account, dividend)
+  if (isUnlinked && id === dividend.entry?.id) entered.id = unusedId(account, dividend)
   if (!isDueSame || !isReceivedSame || isUnlinked) saveRecord(account, holding, entered)
   else if (entered.note !== shown.note) {
     saveRecord(account, holding, { id, asset_id: holding.id, ex_date: exDate, ...record, note: entered.note })
@@ -200,7 +200,7 @@ function followNote({ book }: Account, { entry, record }: HoldingDividend, note:
   return noted
 }
 
-function freeId(account: Account, { holding, exDate }: HoldingDividend): string {
+function unusedId(account: Account, { holding, exDate }: HoldingDividend): string {
   const taken = new Set(holdingDividends(account, holding).map(({ id }) => id))
   let id = dividendId(holding.id, exDate)
   while (taken.has(id)) id += '_'

@@ -84,19 +84,19 @@ export const percentOf = (part: number, whole: number) => (whole > 0 ? round((pa
 export function dividendBrief(account: Account): DividendBrief {
   const since = shiftDays(account.today, -recent)
   const events = dividendEvents(account).filter(({ ex_date }) => ex_date >= since)
-  const having = (status: string) => events.filter((event) => event.status === status)
+  const withStatus = (status: string) => events.filter((event) => event.status === status)
   // Oldest first, the order for recording them: a reinvested dividend increases the next one.
-  const unrecorded = having('unrecorded').reverse()
+  const unrecorded = withStatus('unrecorded').reverse()
   return {
     has_data: events.length > 0,
     // Unrecorded dividends come first.
-    events: [...unrecorded, ...having('upcoming').reverse(), ...having('recent')].slice(0, 10),
+    events: [...unrecorded, ...withStatus('upcoming').reverse(), ...withStatus('recent')].slice(0, 10),
     unrecorded,
     unrecorded_count: unrecorded.flatMap(({ sub_holdings }) =>
       sub_holdings.filter(({ has_recorded }) => !has_recorded),
     ).length,
-    upcoming: having('upcoming'),
-    recent: having('recent'),
+    upcoming: withStatus('upcoming'),
+    recent: withStatus('recent'),
     display_currency: mainCurrency(account),
   }
 }

@@ -49,8 +49,8 @@ function paymentsOf(holding: Holding, own: HoldingDividend[], today: string): Pa
   for (const { exDate, currency, due, quantity, perUnit, holding: of } of own) {
     if (perUnit <= 0) continue
     const day = `${of.id} ${exDate}`
-    const each = currency === holding.original_currency ? perUnit : due.own / quantity
-    paid.set(day, (paid.get(day) ?? 0) + each)
+    const amountPerUnit = currency === holding.original_currency ? perUnit : due.own / quantity
+    paid.set(day, (paid.get(day) ?? 0) + amountPerUnit)
     known.set(exDate, paid.get(day)!)
   }
   return [...known].map(([date, perUnit]) => ({ date, perUnit })).sort(oldestFirst(({ date }) => date))
@@ -72,8 +72,8 @@ export function dividendForecast(account: Account): DividendForecast {
       const money = holdings.map((holding) => {
         const { quantity, rate } = book.valuation(holding)
         const due = round(quantity * perUnit, 2)
-        const both = { own: due, cny: round(due * rate, 2) }
-        return { cny: both.cny, shown: toDisplayCurrency(currency, both, holding, today) }
+        const dueAmounts = { own: due, cny: round(due * rate, 2) }
+        return { cny: dueAmounts.cny, shown: toDisplayCurrency(currency, dueAmounts, holding, today) }
       })
       return {
         asset_name: book.nameOf(first),

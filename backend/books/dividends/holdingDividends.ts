@@ -102,7 +102,7 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
   }
   for (const record of recordsById.values()) {
     if (!hasEnteredFigures(record)) continue
-    if (!standsAlone(record)) {
+    if (!hasOwnId(record)) {
       const own = ofOwnRecord(account, holding, record)
       if (own) found.push(own)
       continue
@@ -170,7 +170,7 @@ function enteredFigures(account: Account, holding: Holding, record: EnteredDivid
 }
 
 /** Whether the record has an id of its own; otherwise, it has its transaction's id and is deleted with it. */
-const standsAlone = ({ id, asset_id }: StoredDividend) => id.startsWith(`${asset_id}_`)
+const hasOwnId = ({ id, asset_id }: StoredDividend) => id.startsWith(`${asset_id}_`)
 
 /** The record of a transaction is valid while the transaction exists and has the same amount. */
 function ofOwnRecord(

@@ -126,14 +126,14 @@ function returnsOf(account: Account, goal: StoredGoal, members: Holding[]): Goal
     holding_pnl: totals.position?.display ?? null,
     holding_rate: totals.positionRate ?? null,
     cumulative_pnl: totals.cumulative?.display ?? null,
-    xirr: jointReturn(account, goal, counted),
+    xirr: returnOfMembers(account, goal, counted),
     covered_count: counted.filter(({ figures }) => figures.position).length,
     total_count: counted.length,
   }
 }
 
 /** The annual return of all members together; undefined if the transactions of one are incomplete. */
-function jointReturn(
+function returnOfMembers(
   account: Account,
   { id, target_currency: currency }: StoredGoal,
   counted: Counted[],

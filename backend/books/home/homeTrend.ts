@@ -14,7 +14,7 @@ export function homeTrend(account: Account, range: string): HomeTrendAnswer {
   if (!trend) return { empty: true }
   const hasDebts = account.count('liabilities') > 0
   const owed = owedOn(account, trend.dates, withEarlier, currency)
-  const less = (assets: number[], debts: number[]) =>
+  const subtractDebts = (assets: number[], debts: number[]) =>
     assets.map((value, index) => round(value - debts[index]!, 2))
   const line = (name: string, data: number[]) => (hasDebts ? { name, data } : null)
   const isForeign = currency !== 'CNY'
@@ -22,12 +22,12 @@ export function homeTrend(account: Account, range: string): HomeTrendAnswer {
     empty: false,
     categories: trend.dates,
     series: [{ name: '总资产', data: trend.cny }],
-    net_worth_series: line('净资产', less(trend.cny, owed.cny)),
+    net_worth_series: line('净资产', subtractDebts(trend.cny, owed.cny)),
     liability_series: line('总负债', owed.cny),
     has_liability: hasDebts,
     display_currency: currency,
     display_series: isForeign ? [{ name: '总资产', data: trend.display }] : null,
-    display_net_worth_series: isForeign ? line('净资产', less(trend.display, owed.display)) : null,
+    display_net_worth_series: isForeign ? line('净资产', subtractDebts(trend.display, owed.display)) : null,
     display_liability_series: isForeign ? line('总负债', owed.display) : null,
   }
 }

@@ -55,7 +55,7 @@ export function parseEAccount(account: Account, body: Body, sheets: SheetRows[])
   const auto_created_codes = [...funds.created.values()].map(({ code }) => code)
   const begun = { source: 'e_account', file_name, total_count: items.length, digest, failed_codes }
   const record = beginImport(account, { ...begun, auto_created_codes })
-  const having = (status: string) => items.filter(({ match_status }) => match_status === status).length
+  const countStatus = (status: string) => items.filter(({ match_status }) => match_status === status).length
   return {
     import_record_id: record.id,
     duplicate_hint: {
@@ -64,9 +64,9 @@ export function parseEAccount(account: Account, body: Body, sheets: SheetRows[])
     },
     summary: {
       total: items.length,
-      matched: having('matched'),
-      auto_created: having('auto_created'),
-      failed: having('failed'),
+      matched: countStatus('matched'),
+      auto_created: countStatus('auto_created'),
+      failed: countStatus('failed'),
       duplicates_in_user_assets: items.filter(({ duplicate_portfolio_id: id }) => id === body.portfolio_id)
         .length,
     },

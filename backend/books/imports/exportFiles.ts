@@ -7,12 +7,12 @@ import { sendNotification } from '../messages/messages'
 
 const lifetime = 24 * 60 * 60 * 1000
 
-const isOver = ({ clock }: Account, { expires_at }: ExportFile) =>
+const isExpired = ({ clock }: Account, { expires_at }: ExportFile) =>
   clock.now().getTime() >= Date.parse(expires_at)
 
 /** Stores an export for a day, and notifies the user. */
 export function keepExport(account: Account, name: string, content: Uint8Array, reason: string): ExportFile {
-  for (const file of account.list('export_files').filter((file) => isOver(account, file))) {
+  for (const file of account.list('export_files').filter((file) => isExpired(account, file))) {
     account.remove('export_files', file.id)
     account.remove('export_contents', file.id)
   }
@@ -39,7 +39,7 @@ export const exportRecord = ({ secret: _secret, ...file }: StoredExport): Export
 
 export function requireExport(account: Account, id: string): StoredExport {
   const file = account.get('export_files', id)
-  return !file || isOver(account, file) ? fail(404, '导出文件已过期，请重新导出') : file
+  return !file || isExpired(account, file) ? fail(404, '导出文件已过期，请重新导出') : file
 }
 
 export function readExport(account: Account, id: string): Buffer {

@@ -46,7 +46,7 @@ function figuresIn(words: Word[], heads: Word[]) {
 }
 
 /** Value and profit are often unlabelled. Identifies them with the help of the other figures. */
-function withProved(facts: ReadHolding['facts'], unnamed: Figure[]): ReadHolding['facts'] {
+function identifyUnlabelled(facts: ReadHolding['facts'], unnamed: Figure[]): ReadHolding['facts'] {
   const { units, price } = facts
   const worth = facts.worth ?? (units && price && unnamed.find((figure) => isProduct(units, price, figure)))
   const known = { ...facts, ...(worth && { worth }) }
@@ -69,7 +69,7 @@ function amountBeside({ words }: Start, row: Word[], unnamed: Figure[]): Figure 
 function readRow(start: Start, row: Word[], heads: Word[]): ReadHolding {
   const words = row.filter((word) => !start.words.includes(word))
   const { facts: labelled, unnamed } = figuresIn(words, heads)
-  const facts = withProved(labelled, unnamed)
+  const facts = identifyUnlabelled(labelled, unnamed)
   const amount = facts.worth ? undefined : amountBeside(start, words, unnamed)
   const priced = facts.worth ?? words.find(({ figure }) => figure?.currency)?.figure
   const currency = priced?.currency ?? currencyIn(row.map(({ text }) => text).join(' '))
@@ -98,9 +98,9 @@ function rejectReason(words: Word[], rows: ReadHolding[]): RejectReason {
 }
 
 /** A purchase or sale with its size. */
-const dealt = /证券(买入|卖出)|(申购|赎回|买入|卖出|定投) ?[\d,.]+ ?[元份股](?!起)/g
+const tradeWithSize = /证券(买入|卖出)|(申购|赎回|买入|卖出|定投) ?[\d,.]+ ?[元份股](?!起)/g
 
-const dealings = /买入|卖出|申购|赎回|定投|红利再投|现金分红|\b(buy|bought|sell|sold|dividend)\b/i
+const tradeWords = /买入|卖出|申购|赎回|定投|红利再投|现金分红|\b(buy|bought|sell|sold|dividend)\b/i
 /** Every list of holdings contains one of these words. */
 const held = /持[仓有股]|市值|盈亏?|成本|收益|资产|positions?|holdings?|portfolio|value|cost|gain|p&l/i
 
@@ -147,8 +147,8 @@ function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
   const all = words.map(({ text }) => text).join(' ')
   const isTrade =
     /(成交|委托)(价|量|数|额|金|时|日)|下单时间|确认(份额|净值|日期|成功)|交易(类型|状态)/.test(all) ||
-    (all.match(dealt) ?? []).length > 1 ||
-    (!held.test(all) && dealings.test(all) && /20\d\d[-/.年]\d{1,2}[-/.月]\d/.test(all))
+    (all.match(tradeWithSize) ?? []).length > 1 ||
+    (!held.test(all) && tradeWords.test(all) && /20\d\d[-/.年]\d{1,2}[-/.月]\d/.test(all))
   const hasFigures = ({ facts, amount }: ReadHolding) =>
     facts.units || facts.worth || facts.cost || (amount && facts.profit)
   // Keep holdings without readable figures, for the user to complete, unless the name is only a repetition.

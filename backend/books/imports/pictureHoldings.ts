@@ -52,14 +52,14 @@ export function readHoldingPictures(
     return { ...item, ...heldAlready(same, body.portfolio_id) }
   })
   const { id } = note({ total_count: items.length, status: 'parsing' })
-  const having = (status: string) => items.filter(({ match_status }) => match_status === status).length
+  const countStatus = (status: string) => items.filter(({ match_status }) => match_status === status).length
   return {
     import_record_id: id,
     vision_log_id: id,
     summary: {
-      matched: having('matched'),
-      unmatched: having('unmatched'),
-      incomplete: having('incomplete'),
+      matched: countStatus('matched'),
+      unmatched: countStatus('unmatched'),
+      incomplete: countStatus('incomplete'),
       attempts: 1,
       used_model: 'local',
       duration_ms,
@@ -75,7 +75,7 @@ function holdingItem(read: ReadHolding, row_index: number, today: string): Visio
   const currency = instrument?.currency ?? read.currency ?? 'CNY'
   const facts = Object.fromEntries(
     // Ignore amounts in another currency.
-    Object.entries(withWorth(read, instrument, today)).filter(
+    Object.entries(identifyWorth(read, instrument, today)).filter(
       ([, figure]) => !figure.currency || figure.currency === currency,
     ),
   ) as ReadHolding['facts']
@@ -112,7 +112,7 @@ function rowState(instrument: Instrument | undefined, { quantity, amount }: Retu
  * An unlabelled amount is the total value if it fits the quantity and the market price, or can't be the price of one
  * unit.
  */
-function withWorth({ facts, amount }: ReadHolding, instrument: Instrument | undefined, today: string) {
+function identifyWorth({ facts, amount }: ReadHolding, instrument: Instrument | undefined, today: string) {
   const price = instrument && latestQuote(instrument, today).price
   if (!amount || !price) return facts
   const isNear = (one: number, other: number) => one < other * 1.5 && other < one * 1.5

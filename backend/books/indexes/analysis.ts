@@ -13,7 +13,7 @@ import { costPoint, excludedBecause, investedBy } from './costPoint'
 import { membersOf } from './members'
 import { changeBetween, performanceOf, viewOf } from './overview'
 
-const both = <Name extends string>(name: Name, total: Total | undefined) =>
+const bothCurrencies = <Name extends string>(name: Name, total: Total | undefined) =>
   ({ [name]: total?.cny ?? null, [`display_${name}`]: total?.display ?? null }) as Record<
     Name | `display_${Name}`,
     number | null
@@ -111,9 +111,9 @@ function profitsOf(
   currency: string,
 ): IndexProfits {
   return {
-    ...both('cumulative_pnl_total', totals.cumulative),
-    ...both('holding_pnl_total', totals.position),
-    ...both('daily_pnl_total', totals.daily),
+    ...bothCurrencies('cumulative_pnl_total', totals.cumulative),
+    ...bothCurrencies('holding_pnl_total', totals.position),
+    ...bothCurrencies('daily_pnl_total', totals.daily),
     items: holdings.map((holding) => {
       const { cumulative } = book.valuation(holding)
       return {
@@ -160,7 +160,7 @@ export function indexAnalysis(account: Account, index: Index, range = '1y'): Ind
     skipped_count: held.flatMap(({ trades }) => trades.filter(({ point }) => point === null)).length,
     range_performance: changeBetween(quotes[0], latest),
     performance: performanceOf(index, today),
-    ...both('total_market_value', totals.value),
+    ...bothCurrencies('total_market_value', totals.value),
     net_invest: investedBy(moved, 'amount'),
     display_net_invest: investedBy(moved, 'display_amount'),
     pnl_summary: profitsOf(account, holdings, totals, currency),

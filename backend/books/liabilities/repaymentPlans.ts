@@ -31,7 +31,7 @@ function nextDay(date: string, day: number): string {
 }
 
 /** A debt has one plan. A new one replaces a completed one. */
-function makeRoom(account: Account, liabilityId: string) {
+function removeCompletedPlan(account: Account, liabilityId: string) {
   const known = planOf(account, liabilityId)
   if (known?.status === 'completed') account.remove('repayment_plans', known.id)
   else if (known) fail(409, '该负债已有还款计划')
@@ -62,7 +62,7 @@ function dueDate(
 
 export function savePlan(account: Account, liabilityId: string, body: Body, before?: StoredRepaymentPlan) {
   const liability = requireLiability(account, liabilityId)
-  if (!before) makeRoom(account, liabilityId)
+  if (!before) removeCompletedPlan(account, liabilityId)
   const plan_mode = oneOf(body.plan_mode, ['fixed', 'manual'], '计划模式')
   const monthly = readNumber(body.monthly_amount, '月还款金额') ?? 0
   if (plan_mode === 'fixed') checkInstalment(account, liability, monthly)

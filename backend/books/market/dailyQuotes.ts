@@ -108,7 +108,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
     const change = changeOf(instrument, published, seesEstimates ? tracked : undefined, refDate)
     const data_date = tracked?.date ?? published.date
     const gains = held.flatMap((each) => gainOf(each, change) ?? [])
-    const gained = (read: (gain: Gain) => number) => (gains.length ? sum(gains.map(read)) : null)
+    const sumOfGains = (read: (gain: Gain) => number) => (gains.length ? sum(gains.map(read)) : null)
 
     const currencies = new Set(held.map(({ holding }) => settlementCurrency(holding)))
     const book_currency = currencies.size === 1 ? [...currencies][0]! : 'CNY'
@@ -136,12 +136,12 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       amount: sum(held.map(({ figures }) => figures.value.cny)),
       book_amount: sum(held.map(({ figures }) => booked(figures.value))),
       book_currency,
-      gain: gained(({ cny }) => cny),
-      gain_book: gained(booked),
+      gain: sumOfGains(({ cny }) => cny),
+      gain_book: sumOfGains(booked),
       // If the market was closed that day, its latest change belongs to an earlier day.
       gain_display:
         data_date === refDate
-          ? gained((gain) => toDisplayCurrency(currency, gain, gain.holding, today))
+          ? sumOfGains((gain) => toDisplayCurrency(currency, gain, gain.holding, today))
           : null,
       ...(tracked && {
         index_code: tracked.index.code,

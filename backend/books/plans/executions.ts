@@ -117,7 +117,7 @@ function attempt(account: Account, execution: StoredExecution): StoredExecution 
  * Runs an execution in the background and notifies the user. The notification is dated to the day on which the price
  * was published.
  */
-function runAndTell(account: Account, execution: StoredExecution): void {
+function executeAndNotify(account: Account, execution: StoredExecution): void {
   const { status, transaction_id, failure_reason, plan_id, scheduled_date } = execute(account, execution)
   const isDone = status === 'executed'
   // Users who switched off these notifications still get those about failures.
@@ -145,7 +145,7 @@ function runOnce(account: Account, plan: StoredPlan, date: string) {
   const { amount, fee_value, exchange_rate } = amountsOn(holding, plan, date)
   const next_execute_date = nextExecution(plan, shiftDays(date, 1), calendarOf(holding))
   account.put('recurring_plans', plan.id, { ...plan, last_date: date, next_execute_date })
-  runAndTell(account, {
+  executeAndNotify(account, {
     id: account.newId(),
     plan_id: plan.id,
     asset_id: plan.asset_id,
@@ -174,7 +174,7 @@ export function executeWaiting(account: Account): void {
   const { today } = account
   if (completedOn.get(account) === today) return
   for (const execution of account.list('plan_executions')) {
-    if (execution.status === 'pending') account.transaction(() => runAndTell(account, execution))
+    if (execution.status === 'pending') account.transaction(() => executeAndNotify(account, execution))
   }
   completedOn.set(account, today)
 }

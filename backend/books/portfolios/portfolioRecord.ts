@@ -158,7 +158,7 @@ export function portfolioReturn(
   const listed = holdingsOf(book, portfolio.id).filter((holding) => holding.system_asset_id)
   const figures = listed.map((holding) => book.valuation(holding))
   return memoize(account, `return ${portfolio.id} ${portfolio.xirr_enabled} ${currency}`, figures, () =>
-    workOutReturn(account, portfolio, listed, currency),
+    calculateReturn(account, portfolio, listed, currency),
   )
 }
 
@@ -168,7 +168,7 @@ export function isIncomplete(book: Book, holding: Holding): boolean {
   return Boolean(holding.system_asset_id) && holding.xirr_enabled && !flows && steps.length > 0
 }
 
-function workOutReturn(
+function calculateReturn(
   { book, today }: Account,
   portfolio: StoredPortfolio,
   listed: Holding[],

@@ -27,9 +27,9 @@ export const requireRebalancePlan = (account: Account, id: string): StoredRebala
  */
 function ownedByPlan(account: Account, { scope }: StoredRebalancePlan): Owned[] {
   const counted = new Set(portfoliosIn(account, scope).map(({ id }) => id))
-  const withOthers = scope.mode === 'all' || scope.mode === 'exclude'
+  const includesOthers = scope.mode === 'all' || scope.mode === 'exclude'
   return allOwned(account, mainCurrency(account), countedPolicies(account)).filter(({ holding }) =>
-    holding ? counted.has(holding.portfolio_id) : withOthers,
+    holding ? counted.has(holding.portfolio_id) : includesOthers,
   )
 }
 

@@ -91,7 +91,7 @@ const paidIn = (holding: Holding, currency: string): Holding => ({
 })
 
 /** A reinvested dividend that is changed back to cash returns to its former account, if that still exists. */
-function payBack(account: Account, holding: Holding, { paid_into, ...entry }: Entry): Entry {
+function returnToFormerAccount(account: Account, holding: Holding, { paid_into, ...entry }: Entry): Entry {
   const { book } = account
   const payer = book.holding(paid_into?.linked_asset_id ?? '')
   const cash = book.cash.accounts().find(({ id, enabled }) => enabled && id === paid_into?.cash_account_id)
@@ -180,7 +180,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     return entry
   }
   if (before.paid_into) {
-    const paid = payBack(account, holding, entry)
+    const paid = returnToFormerAccount(account, holding, entry)
     book.saveEntry(paid)
     touch(account, paid.asset_id)
     return paid

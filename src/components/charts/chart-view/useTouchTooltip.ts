@@ -56,7 +56,7 @@ export function useTouchTooltip(settings: Settings) {
     pressTimer = moveTimer = hideTimer = undefined
   }
 
-  function press(event: TouchEvent) {
+  function onTouchStart(event: TouchEvent) {
     if (!enabled()) return
     const point = pointOf(event)
     stopTimers()
@@ -71,7 +71,7 @@ export function useTouchTooltip(settings: Settings) {
     }, longPressTime)
   }
 
-  function move(event: TouchEvent) {
+  function onTouchMove(event: TouchEvent) {
     if (!enabled()) return
     const point = pointOf(event)
     if (active.value) {
@@ -88,7 +88,7 @@ export function useTouchTooltip(settings: Settings) {
     }
   }
 
-  function lift(event: TouchEvent) {
+  function onTouchEnd(event: TouchEvent) {
     if (!enabled()) return
     clearTimeout(pressTimer)
     clearTimeout(moveTimer)
@@ -105,14 +105,14 @@ export function useTouchTooltip(settings: Settings) {
     else hide()
   }
 
-  function hover(event: PointerEvent) {
+  function onPointerMove(event: PointerEvent) {
     if (!enabled() || event.pointerType !== 'mouse') return
     outline = container()?.getBoundingClientRect()
     clearTimeout(hideTimer)
     showSoon({ x: event.clientX, y: event.clientY })
   }
 
-  function leave(event: PointerEvent) {
+  function onPointerLeave(event: PointerEvent) {
     if (event.pointerType !== 'mouse' || !enabled()) return
     end()
     lastItem = undefined
@@ -184,7 +184,7 @@ export function useTouchTooltip(settings: Settings) {
 
   onBeforeUnmount(end)
 
-  return { active, press, move, lift, hover, leave, end }
+  return { active, onTouchStart, onTouchMove, onTouchEnd, onPointerMove, onPointerLeave, end }
 }
 
 function isSameItem(item: ChartItem, other?: ChartItem): boolean {
