@@ -146,10 +146,8 @@ const systemError = {
 /** Creates the sample account, completely or not at all. */
 function openSampleAccount(context: Context): void {
   if (findByIdentity(context, 'phone', samplePhone)) return
-  const beginnings = { nick_name: '示例账户', since: yearsAgo(context, 5) }
-  context.store.transaction(() =>
-    fillSampleHousehold(openNewAccount(context, 'phone', samplePhone, beginnings)),
-  )
+  const profile = { nick_name: '示例账户', since: yearsAgo(context, 5) }
+  context.store.transaction(() => fillSampleHousehold(openNewAccount(context, 'phone', samplePhone, profile)))
 }
 
 /** Creates the sample account for operators, with a few holdings. */
@@ -159,9 +157,9 @@ function openOperatorAccount(context: Context): void {
   const known = findByIdentity(context, 'phone', operatorPhone)
   // Somebody signed in with the number before the console existed.
   if (known) return known.put('users', known.id, { ...userOf(known), role: 'admin' })
-  const beginnings = { nick_name: '示例运营', since: yearsAgo(context, 2), role: 'admin' }
+  const profile = { nick_name: '示例运营', since: yearsAgo(context, 2), role: 'admin' }
   context.store.transaction(() =>
-    fillOperatorPortfolio(openNewAccount(context, 'phone', operatorPhone, beginnings)),
+    fillOperatorPortfolio(openNewAccount(context, 'phone', operatorPhone, profile)),
   )
 }
 

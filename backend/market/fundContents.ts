@@ -38,8 +38,8 @@ const members: Record<string, Company[]> = {
 }
 
 function weigh(members: Company[], sizes: number[], percent: number): Contents['weights'] {
-  const whole = sizes.reduce((sum, size) => sum + size, 0)
-  const weights = apportion(percent, sizes, whole)
+  const total = sizes.reduce((sum, size) => sum + size, 0)
+  const weights = apportion(percent, sizes, total)
   return members
     .map((company, index) => ({ company, weight: weights[index]! }))
     .sort((one, other) => other.weight - one.weight)

@@ -176,19 +176,19 @@ function openHousehold(account: Account) {
     }
 
     const { from, to = 0, every = 1, sales = [], missed, corrected } = purchase
-    const diary: { date: string; act: (date: string) => void }[] = []
+    const events: { date: string; act: (date: string) => void }[] = []
     const paid = dividendsBetween(instrument, shiftDays(first, 1), today).filter(
       ({ payDate }) => payDate <= today,
     )
     // Dividends come first on their day, as they are paid on the units held before.
     for (const { exDate, perUnit } of missed ? paid.slice(0, -1) : paid)
-      diary.push({ date: exDate, act: (date) => collect(date, perUnit) })
+      events.push({ date: exDate, act: (date) => collect(date, perUnit) })
     for (let month = from - every; month >= to; month -= every)
-      diary.push({ date: tradingDay(instrument, month), act: buy })
+      events.push({ date: tradingDay(instrument, month), act: buy })
     for (const [month, part] of sales)
-      diary.push({ date: tradingDay(instrument, month), act: (date) => sell(date, part) })
-    diary.sort(oldestFirst(({ date }) => date))
-    for (const { date, act } of diary) act(date)
+      events.push({ date: tradingDay(instrument, month), act: (date) => sell(date, part) })
+    events.sort(oldestFirst(({ date }) => date))
+    for (const { date, act } of events) act(date)
     if (corrected)
       record(holding, { type: 'adjustment', date: tradingDay(instrument, 1), quantity: corrected })
   }

@@ -28,13 +28,13 @@ function pick(accept: string, count: number): Promise<PickedFile[]> {
 }
 
 /** In bytes. No upload accepts larger files. */
-const heavy = 5_000_000
+const largestPicture = 5_000_000
 /** Some phones can't draw larger pictures. */
 const mostPixels = 12_000_000
 
 /** Compresses a large photo, as a phone's own picker does. */
-async function lightened(picked: PickedFile): Promise<PickedFile> {
-  if (picked.size < heavy) return picked
+async function compressed(picked: PickedFile): Promise<PickedFile> {
+  if (picked.size < largestPicture) return picked
   try {
     const { encodeJpeg, pictureInfo } = await import('./pictures')
     const { width, height } = await pictureInfo(picked.path)
@@ -73,7 +73,7 @@ export const browserHost: PhoneHost = {
     onChosen?.()
     const pictures: PickedFile[] = []
     // One at a time, as each needs a lot of memory.
-    for (const picked of chosen) pictures.push(pictures.length < count ? await lightened(picked) : picked)
+    for (const picked of chosen) pictures.push(pictures.length < count ? await compressed(picked) : picked)
     return pictures
   },
   async chooseFile({ extensions }) {

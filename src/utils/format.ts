@@ -19,8 +19,8 @@ function leadingNumber(value: Figure): number | undefined {
 export function formatAmount(value: Figure, decimals = 2): string {
   const number = leadingNumber(value) || 0
   if (Math.abs(number) >= 1e21) return String(number)
-  const [whole = '', fraction] = number.toFixed(decimals).split('.')
-  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, ',')
+  const [integer = '', fraction] = number.toFixed(decimals).split('.')
+  const grouped = integer.replace(/\B(?=(\d{3})+$)/g, ',')
   return fraction ? `${grouped}.${fraction}` : grouped
 }
 
@@ -46,8 +46,8 @@ export const formatShare = (percent: Figure) => round(leadingNumber(percent) ?? 
 
 /** Removes trailing zeros after the second decimal. */
 function trimDecimals(text: string): string {
-  const [whole = '', fraction = ''] = text.split('.')
-  return `${whole}.${fraction.replace(/0+$/, '').padEnd(2, '0')}`
+  const [integer = '', fraction = ''] = text.split('.')
+  return `${integer}.${fraction.replace(/0+$/, '').padEnd(2, '0')}`
 }
 
 export function formatTrimmedNumber(value: Figure, decimals = 4): string {

@@ -24,8 +24,8 @@ export const numberOrZero = (value: unknown): number => readNumber(value) ?? 0
 
 /** Adds thousands separators, e.g. "1,500,000.00". Texts that aren't plain numbers stay unchanged. */
 export function groupThousands(text: string): string {
-  const [, whole, fraction = ''] = /^([+-]?\d+)(\.\d*)?$/.exec(text) ?? []
-  return whole ? whole.replace(/\B(?=(\d{3})+$)/g, ',') + fraction : text
+  const [, integer, fraction = ''] = /^([+-]?\d+)(\.\d*)?$/.exec(text) ?? []
+  return integer ? integer.replace(/\B(?=(\d{3})+$)/g, ',') + fraction : text
 }
 
 /**

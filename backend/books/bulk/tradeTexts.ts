@@ -261,7 +261,7 @@ function readRow(
   today: string,
   yearAbove: string | undefined,
 ): ReadTradeRow {
-  const whole = row.map(({ text }) => text).join(' ')
+  const rowText = row.map(({ text }) => text).join(' ')
   const dates = row.flatMap(({ text, figure }) => (!figure && dateIn(text, today, yearAbove)) || [])
   const [direction, words] = directionOf(mark.text) ?? ['' as const]
   const { labelled, unnamed } = figuresIn(row, heads, direction)
@@ -277,16 +277,16 @@ function readRow(
   return {
     texts: row.filter(({ text, figure }) => !figure || isCode(text)).map(({ text }) => text),
     date: dates[0] ?? '',
-    time: readWrittenTime(whole),
+    time: readWrittenTime(rowText),
     direction,
     raw_direction: words?.exec(mark.text)?.[0] ?? '',
     figures,
     isRefuted: isRefuted(figures),
-    isReinvested: /再投|转投|reinvest/i.test(whole),
-    isConfirmed: /成功|已成|全部成交|已确认|已完成|filled|executed|completed/i.test(whole),
-    state: /撤|失败|废单|cancel|reject/i.test(whole)
+    isReinvested: /再投|转投|reinvest/i.test(rowText),
+    isConfirmed: /成功|已成|全部成交|已确认|已完成|filled|executed|completed/i.test(rowText),
+    state: /撤|失败|废单|cancel|reject/i.test(rowText)
       ? 'void'
-      : /确认中|待确认|处理中|已报|未成交|pending/i.test(whole)
+      : /确认中|待确认|处理中|已报|未成交|pending/i.test(rowText)
         ? 'waiting'
         : 'done',
   }

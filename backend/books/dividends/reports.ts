@@ -83,7 +83,7 @@ function ranking(account: Account, dividends: HoldingDividend[]): RankedDividend
     return { holding, name: book.nameOf(holding), parts, earned }
   })
   const whole = sum(assets.map(({ earned }) => earned.earned))
-  const wholeYear = sum(assets.map(({ earned }) => earned.this_year_earned))
+  const totalOfYear = sum(assets.map(({ earned }) => earned.this_year_earned))
   return assets
     .map(({ holding, name, parts, earned: { earned, display_earned, ...thisYear } }) => ({
       asset_id: holding.id,
@@ -95,7 +95,7 @@ function ranking(account: Account, dividends: HoldingDividend[]): RankedDividend
       display_total_earned: display_earned,
       ...thisYear,
       ratio: percentOf(earned, whole),
-      this_year_ratio: percentOf(thisYear.this_year_earned, wholeYear),
+      this_year_ratio: percentOf(thisYear.this_year_earned, totalOfYear),
       sub_holdings: parts
         .map((part) => ({
           ...part,

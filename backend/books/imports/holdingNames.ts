@@ -57,7 +57,7 @@ export function startAt(word: Word, words: Word[], heading: Word | undefined): S
   const isBracketed = /\(\D*\d{5,6}\D*\)/.test(word.text)
   if (within && !isBracketed && !findNamed({ name, code: within })) return undefined
 
-  const start = wholeName(word, name, words)
+  const start = joinName(word, name, words)
   if (within) return { ...start, code: within }
   const coded = codeFor(start, words, heading)
   if (coded) return { ...start, code: codeIn(coded.text), words: [...start.words, coded] }
@@ -76,7 +76,7 @@ function tickerAt(word: Word, code: string, words: Word[]): Start | undefined {
 }
 
 /** A long name continues on the next lines, unless the first line is a known name. */
-function wholeName(word: Word, name: string, words: Word[]): Start {
+function joinName(word: Word, name: string, words: Word[]): Start {
   const lines = [word]
   const isContinued = (one: Word) =>
     !one.figure && !labelsOf(one).length && !codeIn(one.text) && /[\u4e00-\u9fa5A-Za-z]/.test(one.text)
@@ -90,9 +90,9 @@ function wholeName(word: Word, name: string, words: Word[]): Start {
     if (!next || !isContinued(next)) break
     lines.push(next)
   }
-  const whole = lines.map(({ text }) => text).join('')
-  const isOnlyFirst = lines.length === 1 || (findNamed({ name }) && !findNamed({ name: whole }))
-  return isOnlyFirst ? { name, words: [word] } : { name: whole, words: lines }
+  const joined = lines.map(({ text }) => text).join('')
+  const isOnlyFirst = lines.length === 1 || (findNamed({ name }) && !findNamed({ name: joined }))
+  return isOnlyFirst ? { name, words: [word] } : { name: joined, words: lines }
 }
 
 /** The code is below or beside the name, or else above it. */

@@ -16,9 +16,9 @@ const unit = /(?:元|份|股|CNY|HKD|USD|港元|美元)$/i
  * Parses a number as written by users and platforms, e.g. "¥1,234.50元". Undefined unless the whole text is a number.
  */
 export function readWrittenNumber(text: string): number | undefined {
-  const whole = plain(text).replaceAll(' ', '')
-  const inner = /^\((.+)\)$/.exec(whole)?.[1]
-  const bare = (inner ?? whole).replace(currency, '$1').replace(unit, '')
+  const plainText = plain(text).replaceAll(' ', '')
+  const inner = /^\((.+)\)$/.exec(plainText)?.[1]
+  const bare = (inner ?? plainText).replace(currency, '$1').replace(unit, '')
   // In accounting, brackets mean a negative number.
   if (inner !== undefined && !/^\d/.test(bare)) return undefined
   const grouped = /^[-+]?\d{1,3}(,\d{3})+(\.\d+)?$/.test(bare)
@@ -52,12 +52,14 @@ const lastDayNumber = 73_050
 
 /** Parses a date as written by users and platforms, with or without a time. */
 export function readWrittenDate(text: string): string | undefined {
-  const whole = withHourApart(plain(text))
-  const number = /^\d{5}(\.\d+)?$/.test(whole) ? Math.floor(Number(whole)) : 0
+  const plainText = withHourApart(plain(text))
+  const number = /^\d{5}(\.\d+)?$/.test(plainText) ? Math.floor(Number(plainText)) : 0
   if (number >= firstDayNumber && number <= lastDayNumber) return shiftDays('1899-12-30', number)
   const [, year, month = '', day = ''] =
-    /^(\d{4}|\d\d) ?[-/.年] ?(\d{1,2}) ?[-/.月] ?(\d{1,2})日?(?:[T ]?\d{1,2}[:时].*|T.*| .*)?$/.exec(whole) ??
-    /^(\d{4})(\d\d)(\d\d)(?:\d{4}|\d{6}|[T ].*)?$/.exec(whole) ??
+    /^(\d{4}|\d\d) ?[-/.年] ?(\d{1,2}) ?[-/.月] ?(\d{1,2})日?(?:[T ]?\d{1,2}[:时].*|T.*| .*)?$/.exec(
+      plainText,
+    ) ??
+    /^(\d{4})(\d\d)(\d\d)(?:\d{4}|\d{6}|[T ].*)?$/.exec(plainText) ??
     []
   if (!year) return undefined
   const date = `${year.padStart(4, '20')}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`

@@ -24,7 +24,7 @@ function amountOf(value: unknown, name: string): number | null {
   return amount === null ? null : round(amount, 2)
 }
 
-function wholeOf(value: unknown, name: string, least: number, most: number): number | null {
+function readInteger(value: unknown, name: string, least: number, most: number): number | null {
   const number = readNumber(value, name) ?? null
   if (number !== null && !(Number.isInteger(number) && number >= least && number <= most))
     fail(422, `${name}需为 ${least}-${most}`)
@@ -49,12 +49,12 @@ function readTerm(body: Body) {
     effective_date,
     coverage_end_date: end,
     coverage_end_age:
-      coverage_term_type === 'to_age' ? wholeOf(body.coverage_end_age, '保障年龄', 0, 120) : null,
+      coverage_term_type === 'to_age' ? readInteger(body.coverage_end_age, '保障年龄', 0, 120) : null,
   }
 }
 
 /** A policy without cash value isn't included in any total. */
-function readWorth(account: Account, body: Body, before?: StoredPolicy) {
+function readCashValue(account: Account, body: Body, before?: StoredPolicy) {
   if (body.category !== 'savings') return { worth: [], cash_value_date: null, counts_in_total: false }
   const known = before?.worth ?? []
   const value = 'cash_value' in body ? (amountOf(body.cash_value, '现金价值') ?? 0) : valueOf(known)
@@ -88,11 +88,11 @@ function readPolicy(account: Account, body: Body, before?: StoredPolicy): Stored
     ...readTerm(body),
     premium_amount: amountOf(body.premium_amount, '保费'),
     premium_frequency: oneOf(body.premium_frequency ?? 'yearly', frequencies, '缴费方式'),
-    payment_years: wholeOf(body.payment_years, '缴费年限', 1, 100),
-    paid_periods: wholeOf(body.paid_periods, '已缴期数', 0, 1200) ?? 0,
+    payment_years: readInteger(body.payment_years, '缴费年限', 1, 100),
+    paid_periods: readInteger(body.paid_periods, '已缴期数', 0, 1200) ?? 0,
     next_payment_date: dayOf(body.next_payment_date, '下次缴费日'),
     currency: oneOf(body.currency ?? 'CNY', ['CNY', 'USD', 'HKD'], '币种'),
-    ...readWorth(account, body, before),
+    ...readCashValue(account, body, before),
     source: before?.source ?? (body.source === 'ocr' ? 'ocr' : 'manual'),
     surrendered_on: before?.surrendered_on ?? null,
     create_time: before?.create_time ?? account.clock.now().toISOString(),

@@ -55,18 +55,18 @@ interface Word extends PlacedText {
 
 function readWord({ text, box }: PlacedText): Word {
   const written = plain(text)
-  const whole = simplified(written)
+  const plainText = simplified(written)
   for (const [label, pattern] of Object.entries(labels) as [Label, RegExp][]) {
     const found = new RegExp(
       `^[^\\u4e00-\\u9fa5A-Za-z]{0,2}(?:${pattern.source})(?:\\(.{1,4}\\))?(:?)(.*)$`,
       'i',
-    ).exec(whole)
+    ).exec(plainText)
     const [sign, value = ''] = found?.slice(-2) ?? []
     // A label needs a value or a separator: "重疾保险产品名称" and "保费豁免" only start like one.
     if (found && (sign || !value || /^[\d¥$*]/.test(value)))
-      return { text: whole, written, box, label, value: written.slice(written.length - value.length) }
+      return { text: plainText, written, box, label, value: written.slice(written.length - value.length) }
   }
-  return { text: whole, written, box, value: '' }
+  return { text: plainText, written, box, value: '' }
 }
 
 const middle = ({ box }: Word) => box.y + box.height / 2
@@ -166,11 +166,11 @@ function titleOf({ text, written, label }: Word): string | undefined {
 
 /** Undefined unless the whole number is readable. */
 function readAmount(text: string): number | undefined {
-  const [, whole, size] =
+  const [, all, size] =
     /(?<![\d,.])((?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?)(?![\d,.]*\d)(亿|万)?/.exec(text) ?? []
-  if (!whole) return undefined
+  if (!all) return undefined
   const unit = size === '亿' ? 1e8 : size === '万' ? 1e4 : 1
-  return Math.round(Number(whole.replaceAll(',', '')) * unit * 100) / 100
+  return Math.round(Number(all.replaceAll(',', '')) * unit * 100) / 100
 }
 
 function datesIn(text: string): string[] {

@@ -25,22 +25,22 @@ export function sendNotification(account: Account, draft: NotificationDraft): vo
   const { date, type = 'normal', page, params, about, title, content } = draft
   const { today } = account
   const isLongPast = date < shiftDays(today, -month)
-  const pile = about !== undefined && isLongPast ? addToDigest(account, about, date) : undefined
-  const id = pile?.id ?? nextId(account)
+  const digest = about !== undefined && isLongPast ? addToDigest(account, about, date) : undefined
+  const id = digest?.id ?? nextId(account)
   account.put('notifications', String(id), {
     id,
     type,
     title,
-    content: pile?.id
-      ? `${content}\n${pile.since} 至 ${date} 这样的消息共有 ${pile.count} 条，合成了这一条。`
+    content: digest?.id
+      ? `${content}\n${digest.since} 至 ${date} 这样的消息共有 ${digest.count} 条，合成了这一条。`
       : content,
     is_read: false,
     popup_dismissed: date < shiftDays(today, -freshDays),
     create_time: momentOf(account, date),
     action_type: 'open_page',
     action_data: { page, params },
-    ...(pile && {
-      pile: { about, since: pile.since, count: pile.count, told_on: today } as NotificationDigest,
+    ...(digest && {
+      pile: { about, since: digest.since, count: digest.count, told_on: today } as NotificationDigest,
     }),
   })
 }

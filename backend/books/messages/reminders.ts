@@ -39,7 +39,7 @@ export function remindUntil(account: Account, day: string): void {
 }
 
 /** For deposits and other custom assets: a week before they mature, and on the day. */
-const endings: Source = ({ book }, from, to) =>
+const dueEndings: Source = ({ book }, from, to) =>
   book.holdings().flatMap((holding) => {
     const end = holding.custom_maturity_date
     if (holding.system_asset_id || !end || end < from || shiftDays(end, -7) > to) return []
@@ -151,4 +151,4 @@ const premiums: Source = (account, from, to) =>
     params: { id },
   }))
 
-const sources = [endings, reachedAnchors, repayments, premiums]
+const sources = [dueEndings, reachedAnchors, repayments, premiums]

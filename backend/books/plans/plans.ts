@@ -101,8 +101,8 @@ function readFee(body: Body, amount: StoredPlan['amount']): Pick<StoredPlan, 'fe
   const fee_value = readNumber(body.fee_value, '手续费') ?? 0
   if (fee_value < 0) fail(422, '手续费不能小于 0')
   // With a fixed quantity, the amount is unknown, so the fee can't be compared with it.
-  const whole = fee_mode === 'percent' ? 100 : Number(amount ?? Infinity)
-  if (fee_value >= whole) fail(422, '手续费须小于金额')
+  const highestFee = fee_mode === 'percent' ? 100 : Number(amount ?? Infinity)
+  if (fee_value >= highestFee) fail(422, '手续费须小于金额')
   return { fee_mode, fee_value }
 }
 

@@ -85,7 +85,7 @@ export function breakdownOf(
   const index = shortIndexCode(row.index_code)
   const subject = title && isSingleObject(type) ? maskName(title) : title
   const masked = (text: string) => (text === '--' ? text : maskFormatted(text))
-  const whole = isGiven(row.asset_amount)
+  const holdingValue = isGiven(row.asset_amount)
     ? amountText(row, 'asset_amount', currency)
     : amountText(row, 'value', currency)
 
@@ -114,7 +114,7 @@ export function breakdownOf(
       .filter(Boolean)
       .join(' · '),
     facts,
-    asset: masked(whole),
+    asset: masked(holdingValue),
     weightLabel: weightLabel(type, subject, { isDirect, isOfFund }),
     weight: isDirect ? '100%' : weightText(row.weight_pct),
     contribution: masked(amountText(row, 'value', currency)),

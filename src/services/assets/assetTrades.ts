@@ -24,13 +24,13 @@ export const dayOfTrade = ({ as_of_date, date }: Trade): string => (as_of_date |
 export const isReinvested = ({ type, sub_type }: Trade) => type === 'dividend' && sub_type === 'reinvest'
 export const isTrade = ({ type }: Trade) => type === 'buy' || type === 'sell'
 /** Whether the entry is the state in which the holding was added. */
-const isBeginning = ({ type, sub_type }: Trade) => isBaselineType(type) && sub_type === 'initial'
+const isInitial = ({ type, sub_type }: Trade) => isBaselineType(type) && sub_type === 'initial'
 /** Excludes baselines, which are no trades. */
 export const withoutBaselines = (trades: Trade[]) => trades.filter(({ type }) => !isBaselineType(type))
 
 export function assetTradeLabel(trade: Trade): string {
   if (isCashDividend(trade) || isReinvested(trade)) return dividendLabel(trade.sub_type)
-  if (isBeginning(trade)) return '基准点'
+  if (isInitial(trade)) return '基准点'
   return trade.type === 'calibration' ? '份额校准' : getTransactionTypeLabel(trade.type) || '--'
 }
 
@@ -99,7 +99,7 @@ export function investedSteps(
     .flatMap((trade) => {
       const day = dayOfTrade(trade)
       if (!day) return []
-      if (isBeginning(trade)) return !firstBuy || firstBuy > day ? [{ day, change: openingCost(trade) }] : []
+      if (isInitial(trade)) return !firstBuy || firstBuy > day ? [{ day, change: openingCost(trade) }] : []
       return isTrade(trade) ? [{ day, change: amountOfTrade(trade) * (trade.type === 'buy' ? 1 : -1) }] : []
     })
     .sort(oldestFirst(({ day }) => day))

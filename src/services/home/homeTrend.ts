@@ -58,12 +58,12 @@ const hasLine = (series: TrendSeries | null | undefined) => Boolean(series)
  */
 function linesIn(trend: HomeTrendData) {
   const isForeign = (trend.displayCurrency || 'CNY') !== 'CNY'
-  const twins = [
+  const displayValues = [
     trend.displaySeries?.[0],
     ...(hasLine(trend.netWorthSeries) ? [trend.displayNetWorthSeries] : []),
     ...(hasLine(trend.liabilitySeries) ? [trend.displayLiabilitySeries] : []),
   ]
-  const inDisplay = isForeign && twins.every((series) => series?.data)
+  const inDisplay = isForeign && displayValues.every((series) => series?.data)
   return {
     currency: inDisplay ? (trend.displayCurrency ?? 'CNY') : 'CNY',
     total: (inDisplay ? trend.displaySeries?.[0] : trend.series?.[0])?.data ?? [],

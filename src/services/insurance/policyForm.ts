@@ -65,7 +65,7 @@ export const emptyPolicy = (): PolicyForm => ({
 
 const money = (value: number | null | undefined) =>
   value === null || value === undefined ? '' : Number(value).toFixed(2)
-const whole = (value: number | null | undefined) => String(value ?? '')
+const integerText = (value: number | null | undefined) => String(value ?? '')
 
 export const policyFormOf = (policy: InsurancePolicy): PolicyForm => ({
   category: policy.category || 'consumption',
@@ -80,11 +80,11 @@ export const policyFormOf = (policy: InsurancePolicy): PolicyForm => ({
   effective_date: policy.effective_date ?? '',
   coverage_term_type: policy.coverage_term_type || (policy.coverage_end_date ? 'fixed' : ''),
   coverage_end_date: policy.coverage_end_date ?? '',
-  coverage_end_age: whole(policy.coverage_end_age),
+  coverage_end_age: integerText(policy.coverage_end_age),
   premium_amount: money(policy.premium_amount),
   premium_frequency: policy.premium_frequency || 'yearly',
-  payment_years: whole(policy.payment_years),
-  paid_periods: whole(policy.paid_periods ?? 0),
+  payment_years: integerText(policy.payment_years),
+  paid_periods: integerText(policy.paid_periods ?? 0),
   next_payment_date: policy.next_payment_date ?? '',
   currency: policy.currency || 'CNY',
   cash_value: money(policy.cash_value),

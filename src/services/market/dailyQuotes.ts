@@ -165,13 +165,13 @@ export function quotedPrice(price: number, decimals: number): string {
   return (exact.split('.')[1] ?? '').length > decimals ? exact : price.toFixed(decimals)
 }
 
-const whileTrading = 10 * 60_000
-const afterwards = 24 * 60 * 60_000
+const freshWhileTrading = 10 * 60_000
+const untilNextDay = 24 * 60 * 60_000
 
 /** Whether saved quotes may still be shown: after the close for the rest of the day, otherwise for some minutes. */
 export function areQuotesFresh({ market_status: status, ref_date }: DailyQuotes, keptAt: number): boolean {
   const age = Date.now() - keptAt
   const isOver = status === 'post_market' || status === 'disclosed'
-  if (!(age >= 0 && age <= (isOver || status === 'closed' ? afterwards : whileTrading))) return false
+  if (!(age >= 0 && age <= (isOver || status === 'closed' ? untilNextDay : freshWhileTrading))) return false
   return !isOver || ref_date === getTodayString()
 }

@@ -10,12 +10,12 @@ export function getLastDismissedBuild(): number {
   return guarded(
     'getLastDismissedBuild',
     0,
-    () => wholeNumber(storage.get('quorvane:version:last_dismissed_build')) ?? 0,
+    () => readInteger(storage.get('quorvane:version:last_dismissed_build')) ?? 0,
   )
 }
 
 export function setLastDismissedBuild(build: unknown): void {
-  const value = wholeNumber(build)
+  const value = readInteger(build)
   if (value === null) return
   guarded('setLastDismissedBuild', undefined, () =>
     storage.set('quorvane:version:last_dismissed_build', value),
@@ -25,12 +25,12 @@ export function setLastDismissedBuild(build: unknown): void {
 /** The build whose release notes were shown last. */
 export function getLastSeenReleaseBuild(): number | null {
   return guarded('getLastSeenReleaseBuild', null, () =>
-    positive(wholeNumber(storage.get('quorvane:version:last_seen_release_build'))),
+    positive(readInteger(storage.get('quorvane:version:last_seen_release_build'))),
   )
 }
 
 export function setLastSeenReleaseBuild(build: unknown): void {
-  const value = positive(wholeNumber(build))
+  const value = positive(readInteger(build))
   if (value === null) return
   guarded('setLastSeenReleaseBuild', undefined, () =>
     storage.set('quorvane:version:last_seen_release_build', value),
@@ -70,7 +70,7 @@ export function getPendingVersionInfo(installedBuild: number | null | undefined)
 }
 
 /** Parses the digits at the start of the value. */
-function wholeNumber(value: unknown): number | null {
+function readInteger(value: unknown): number | null {
   const number = Number.parseInt(String(value), 10)
   return Number.isNaN(number) ? null : number
 }

@@ -185,17 +185,22 @@ function dateOf(portfolio: Portfolio): string {
 /** An amount in CNY and in the display currency. */
 interface ConvertedFields {
   cny: number | null | undefined
-  twin: number | null | undefined
+  displayValue: number | null | undefined
 }
 
 /** The amount to show, depending on the rules. Its colour and rate follow it. */
 function shownOf(
   { display_currency: currency }: Portfolio,
-  { cny, twin }: ConvertedFields,
+  { cny, displayValue }: ConvertedFields,
   rules: SummaryRules,
 ) {
-  const takesTwin = Boolean(currency) && twin != null && !(rules.twinOnlyWhenForeign && currency === 'CNY')
-  return { amount: readFigure(takesTwin ? twin : cny), currency: takesTwin ? currency : 'CNY', takesTwin }
+  const takesTwin =
+    Boolean(currency) && displayValue != null && !(rules.twinOnlyWhenForeign && currency === 'CNY')
+  return {
+    amount: readFigure(takesTwin ? displayValue : cny),
+    currency: takesTwin ? currency : 'CNY',
+    takesTwin,
+  }
 }
 
 /** A formatted profit, or the text that replaces it. */
@@ -213,8 +218,8 @@ function profitValue(
 }
 
 function interestRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
-  const { deposit_interest: cny, display_deposit_interest: twin } = portfolio
-  const { amount, currency, takesTwin } = shownOf(portfolio, { cny, twin }, rules)
+  const { deposit_interest: cny, display_deposit_interest: displayValue } = portfolio
+  const { amount, currency, takesTwin } = shownOf(portfolio, { cny, displayValue }, rules)
   return {
     label: '存款利息',
     value: takesTwin ? formatSignedMoney(amount, getCurrencySymbol(currency)) : formatMoney(cny, 'CNY'),
@@ -225,12 +230,12 @@ function interestRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
 }
 
 function dailyRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
-  const { holding_pnl: cny, display_holding_pnl: twin, total_count: count } = portfolio
-  const { amount, takesTwin } = shownOf(portfolio, { cny, twin }, rules)
+  const { holding_pnl: cny, display_holding_pnl: displayValue, total_count: count } = portfolio
+  const { amount, takesTwin } = shownOf(portfolio, { cny, displayValue }, rules)
   const total = takesTwin ? portfolio.display_total_amount : portfolio.total_amount
   return {
     label: '每日收益',
-    ...profitValue(portfolio, { cny, twin, words: rules.noDailyProfit }, rules),
+    ...profitValue(portfolio, { cny, displayValue, words: rules.noDailyProfit }, rules),
     rate: dayRateText(portfolio.holding_pnl_rate, amount, total) || undefined,
     note: count ? `已更新 ${portfolio.updated_count ?? 0}/${count}` : undefined,
   }
@@ -246,7 +251,7 @@ function positionRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
   const coverage = portfolio.position_coverage
   const figure = {
     cny: portfolio.position_pnl,
-    twin: portfolio.display_position_pnl,
+    displayValue: portfolio.display_position_pnl,
     words: missingCost(coverage),
   }
   return {
@@ -268,7 +273,7 @@ function cumulativeRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
   const counted = covered + (counts?.need_calibration ?? 0)
   const figure = {
     cny: portfolio.cumulative_pnl,
-    twin: portfolio.display_cumulative_pnl,
+    displayValue: portfolio.display_cumulative_pnl,
     words: counted > 0 ? '未校准' : '暂无可计算项',
   }
   return {

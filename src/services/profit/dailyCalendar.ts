@@ -97,15 +97,15 @@ export function calendarTotal(view: PnlCalendarView, data: CalendarAnswers): Pnl
     const total = year && { pnl: year.total, display_pnl: year.display_total }
     return total && { label: '历年每日收益合计', pnl: shownProfit(total, year.display_currency) }
   }
-  const whole = data[view]
+  const fullPeriod = data[view]
   return (
-    whole && {
-      label: `${whole.year}年收益合计`,
+    fullPeriod && {
+      label: `${fullPeriod.year}年收益合计`,
       pnl: shownProfit(
-        { pnl: whole.year_total, display_pnl: whole.display_year_total },
-        whole.display_currency,
+        { pnl: fullPeriod.year_total, display_pnl: fullPeriod.display_year_total },
+        fullPeriod.display_currency,
       ),
-      rate: whole.year_return_rate,
+      rate: fullPeriod.year_return_rate,
     }
   )
 }
@@ -114,8 +114,8 @@ export const calendarFormat = (currency = 'CNY'): PnlCalendarFormat => ({
   value(value) {
     const size = Math.abs(value)
     if (size < 1 || size >= 10_000) return cellAmount(value)
-    const whole = Math.round(value)
-    return `${whole > 0 ? '+' : ''}${whole}`
+    const rounded = Math.round(value)
+    return `${rounded > 0 ? '+' : ''}${rounded}`
   },
   total: (value) => formatSignedMoney(readFigure(value), getCurrencySymbol(currency)),
 })

@@ -31,8 +31,8 @@ export interface PlanMoney {
 
 export function moneyOf(plan: RebalancePlan): PlanMoney {
   const { display_currency = 'CNY', display_total_value, total_value, tree } = plan
-  const twins = [display_total_value, ...allNodes(tree).map(({ display_value }) => display_value)]
-  const isConverted = display_currency !== 'CNY' && twins.every(isGiven)
+  const displayValues = [display_total_value, ...allNodes(tree).map(({ display_value }) => display_value)]
+  const isConverted = display_currency !== 'CNY' && displayValues.every(isGiven)
   return {
     isConverted,
     currency: isConverted ? display_currency : 'CNY',

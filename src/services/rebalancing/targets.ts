@@ -53,11 +53,11 @@ export function textsOf(tree: PlanNode[], above: string[] = []): TargetTexts {
 
 /** Removes everything except digits and one decimal. A comma counts as a decimal point: "2,5" isn't 25. */
 export function cleanTarget(text: string): string {
-  const [whole = '', ...decimals] = text
+  const [integer = '', ...decimals] = text
     .replace(/[,，]/g, '.')
     .replace(/[^\d.]/g, '')
     .split('.')
-  return decimals.length ? `${whole}.${decimals.join('').slice(0, 1)}` : whole
+  return decimals.length ? `${integer}.${decimals.join('').slice(0, 1)}` : integer
 }
 
 const sumBelow = ({ children }: TargetNode, texts: TargetTexts): number | undefined => {

@@ -7,7 +7,7 @@ type Calls = Record<string, ((...given: unknown[]) => unknown) | undefined>
  * fast. Use it like the sheet itself; `calls` are the names of the methods that the page calls.
  */
 export function onDemand<Sheet extends Component>(sheet: Sheet, ...calls: string[]): Sheet {
-  const stand = defineComponent({
+  const placeholder = defineComponent({
     inheritAttrs: false,
     setup(_, { attrs, slots, expose }) {
       const isWanted = shallowRef(false)
@@ -21,5 +21,5 @@ export function onDemand<Sheet extends Component>(sheet: Sheet, ...calls: string
       return () => (isWanted.value ? h(sheet, { ...attrs, ref: made }, slots) : undefined)
     },
   })
-  return stand as unknown as Sheet
+  return placeholder as unknown as Sheet
 }
