@@ -203,7 +203,7 @@ export interface DailyQuotes {
     total_gain?: number
     total_pct?: number
   }
-  /** Of the Chinese stock exchanges. */
+  /** Whether the Chinese stock exchanges are open. */
   market_status?: MarketStatus | ''
   market_sessions?: MarketSession[]
   /** The day to which today's profit belongs. */
