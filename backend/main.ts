@@ -5,7 +5,7 @@ import { isDate } from '../src/api/days'
 import { operatorPhone, samplePhone } from './accounts/users'
 import { createBackend } from './app'
 import { openMail } from './mail/mail'
-import { isOfDataFile } from './storage/dataFile'
+import { isDataFileError } from './storage/dataFile'
 
 const { SMTP_URL, MAIL_FROM } = process.env
 const { PORT, DATA_FILE, LOGIN_CODE, APP_TODAY, BAD_DAYS, APP_FOLDER = 'dist' } = process.env
@@ -18,7 +18,7 @@ const backend = openBackend()
 // If the disk is full, background writes fail, too. Requests must be answered nevertheless, so the process continues.
 process.on('uncaughtException', (error) => {
   console.error(error)
-  if (!isOfDataFile(error)) process.exit(1)
+  if (!isDataFileError(error)) process.exit(1)
 })
 
 // Long queries are part of the first line, which counts towards this limit.
@@ -68,12 +68,12 @@ function stop(reason: string): never {
   process.exit(1)
 }
 
-function end() {
+function shutDown() {
   server.close(() => {
     backend.close()
     process.exit(0)
   })
   server.closeAllConnections()
 }
-process.on('SIGINT', end)
-process.on('SIGTERM', end)
+process.on('SIGINT', shutDown)
+process.on('SIGTERM', shutDown)

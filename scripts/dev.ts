@@ -11,13 +11,13 @@ const running = commands.map(([command = '', ...args]) =>
   spawn(command, args, { stdio: 'inherit', shell: isWindows }),
 )
 
-function end(child: ChildProcess) {
+function stop(child: ChildProcess) {
   if (child.exitCode !== null || child.signalCode !== null) return
   // On Windows, `kill` ends only the shell around the command.
   if (isWindows) execFileSync('taskkill', ['/pid', String(child.pid), '/t', '/f'], { stdio: 'ignore' })
   else child.kill()
 }
-const endAll = () => running.forEach(end)
+const endAll = () => running.forEach(stop)
 running.forEach((child) => child.on('exit', endAll))
 process.on('SIGINT', endAll)
 process.on('SIGTERM', endAll)

@@ -19,7 +19,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
   // Skip notifications that both accounts have, e.g. the welcome.
   const knownTexts = new Set(account.list('notifications').map(textOf))
   const planned = new Set(account.list('index_plans').map(({ index_code }) => index_code))
-  if (!account.setting('asset_goal_amount')) takeGoal(account, other)
+  if (!account.setting('asset_goal_amount')) moveGoal(account, other)
   for (const { collection, id, doc } of store.all(other.id)) {
     if (leftBehind.includes(collection) || named.has(id)) continue
     const text = [...named].reduce(
@@ -69,7 +69,7 @@ function mergeReminded(account: Account, otherValue: Collections['reminded']) {
   account.put('reminded', 'until', { ...otherValue, told: [...(own?.told ?? []), ...otherValue.told] })
 }
 
-function takeGoal(account: Account, other: Account) {
+function moveGoal(account: Account, other: Account) {
   for (const key of goalSettings) {
     const otherValue = other.get('settings', key)
     if (otherValue) account.put('settings', key, otherValue)

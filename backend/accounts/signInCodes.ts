@@ -55,7 +55,7 @@ export function createSignInCodes({ clock, log, sendMail, fixedCode }: CodeConte
   })
   const key = (receiver: string, purpose: string) => `${purpose} ${receiver}`
 
-  function dropOld(now: number) {
+  function deleteExpired(now: number) {
     for (const [name, { expiresAt }] of issued) if (expiresAt <= now) issued.delete(name)
     for (const [name, time] of sentAt) if (time + resendAfter <= now) sentAt.delete(name)
   }
@@ -85,7 +85,7 @@ export function createSignInCodes({ clock, log, sendMail, fixedCode }: CodeConte
       if (!isPurpose(purpose)) fail(422, '验证码用途无效')
       wrongCodes.check(guesser)
       const now = clock.now().getTime()
-      dropOld(now)
+      deleteExpired(now)
       if (!fixedCode && sentAt.has(key(receiver, purpose))) fail(429, '验证码发送太频繁，请稍后再试')
       sentAt.set(key(receiver, purpose), now)
       const code = issue(receiver, purpose)

@@ -17,14 +17,16 @@ export function annualReturn(flows: DatedAmount[]): number | undefined {
   if (Math.max(...moves.map(({ years }) => years)) < 1) return undefined
   if (!moves.some(({ amount }) => amount < 0) || !moves.some(({ amount }) => amount > 0)) return undefined
 
-  const worth = (rate: number) => moves.reduce((sum, move) => sum + move.amount / (1 + rate) ** move.years, 0)
+  const presentValue = (rate: number) =>
+    moves.reduce((sum, move) => sum + move.amount / (1 + rate) ** move.years, 0)
   // There can be several solutions. For a gain, take the smallest positive one; for a loss, the negative one closest
   // to 0.
-  const gained = worth(0) > 0
+  const gained = presentValue(0) > 0
   let near = 0
   for (const step of [1.1, 1.3, 1.7, 3, 10, 100, 10_000]) {
     const far = gained ? step - 1 : 1 / step - 1
-    if (worth(far) > 0 !== gained) return findZero(worth, Math.min(near, far), Math.max(near, far))
+    if (presentValue(far) > 0 !== gained)
+      return findZero(presentValue, Math.min(near, far), Math.max(near, far))
     near = far
   }
   return undefined

@@ -21,7 +21,7 @@ type Effect = (position: Position, entry: Entry, market: Market) => void
 /** The effect of each type of entry on a holding. */
 export const effects: Partial<Record<string, Effect>> = {
   buy(position, entry) {
-    trade(position)
+    markTraded(position)
     const paid = amountOf(entry)
     position.quantity += entry.quantity ?? 0
     position.paid = add(position.paid, paid)
@@ -32,7 +32,7 @@ export const effects: Partial<Record<string, Effect>> = {
 
   /** A sale reduces cost and dividends in proportion to the sold units. */
   sell(position, entry, market) {
-    trade(position)
+    markTraded(position)
     const quantity = entry.quantity ?? 0
     const before = position.quantity
     const part = before > 0 ? Math.min(1, quantity / before) : 1
@@ -52,7 +52,7 @@ export const effects: Partial<Record<string, Effect>> = {
   },
 
   dividend(position, entry) {
-    trade(position)
+    markTraded(position)
     if (entry.sub_type === 'reinvest') {
       position.quantity += entry.quantity ?? 0
       return
@@ -66,7 +66,7 @@ export const effects: Partial<Record<string, Effect>> = {
 
   /** A change of units without a price: cost and profit are unknown until the user enters them. */
   adjustment(position, entry, market) {
-    trade(position)
+    markTraded(position)
     const removedUnits = -(entry.quantity ?? 0)
     removeUnits(position, removedUnits, market.valueOn(entry.date, removedUnits))
     if (position.quantity <= -market.smallest)
@@ -77,8 +77,8 @@ export const effects: Partial<Record<string, Effect>> = {
     position.flowsComplete = false
   },
 
-  initial: confirm,
-  calibration: confirm,
+  initial: applyBaseline,
+  calibration: applyBaseline,
 }
 
 const amountOf = (entry: Entry): Money => ({ own: entry.original_amount ?? 0, cny: entry.amount ?? 0 })
@@ -86,14 +86,14 @@ const feeOf = (entry: Entry): Money => ({ own: entry.original_fee ?? 0, cny: ent
 const receivedBy = (entry: Entry) => subtract(amountOf(entry), feeOf(entry))
 
 /** An entry with only an amount counts for the annual return, but doesn't change the units. */
-export function takeAmountOnly(position: Position, entry: Entry): void {
+export function applyAmountOnly(position: Position, entry: Entry): void {
   const money = entry.type === 'buy' ? multiply(amountOf(entry), -1) : receivedBy(entry)
   position.flows.push({ date: entry.date, ...money })
   position.hasAmountsOnly = true
 }
 
 /** A trade after a baseline: figures of the baseline are no longer the user's own. */
-function trade({ costBaseline, profitBaseline }: Position) {
+function markTraded({ costBaseline, profitBaseline }: Position) {
   if (costBaseline) costBaseline.passed = true
   if (profitBaseline) profitBaseline.passed = true
 }
@@ -123,7 +123,7 @@ function addMissing(position: Position, worth: Money) {
  * Applies a baseline: the user states quantity, unit cost or total profit, or some of them. A figure that is equal to
  * the shown one changes nothing, so that the decimals that weren't shown and the value in CNY are kept.
  */
-function confirm(position: Position, entry: Entry, market: Market) {
+function applyBaseline(position: Position, entry: Entry, market: Market) {
   const worth = worthBy(entry, market)
   if (isOpeningBaseline(entry) && !isExplained(position, entry)) {
     position.cost = undefined

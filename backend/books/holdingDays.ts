@@ -58,18 +58,18 @@ export class HoldingDays implements Iterable<HoldingDay> {
     const all = new Float64Array(length * (1 + (isHome ? 1 : 2) * amounts.length))
     let used = 0
     const column = () => all.subarray(used, (used += length))
-    const both = (): Amounts => {
+    const emptyAmounts = (): Amounts => {
       const own = column()
       return { own, cny: isHome ? own : column() }
     }
     this.days = prices.days
     this.quantity = column()
-    this.value = both()
-    this.daily = both()
-    this.dailyOpening = both()
-    this.position = both()
-    this.cost = both()
-    this.cumulative = both()
+    this.value = emptyAmounts()
+    this.daily = emptyAmounts()
+    this.dailyOpening = emptyAmounts()
+    this.position = emptyAmounts()
+    this.cost = emptyAmounts()
+    this.cumulative = emptyAmounts()
   }
 
   get length() {

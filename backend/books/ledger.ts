@@ -1,5 +1,5 @@
 import type { Entry } from '../schema/trades'
-import { effects, isBaseline, isOpeningBaseline, takeAmountOnly } from './entryEffects'
+import { effects, isBaseline, isOpeningBaseline, applyAmountOnly } from './entryEffects'
 import { emptyPosition, zeroMoney, type Market, type Position, type ProfitBasis } from './position'
 
 /**
@@ -16,14 +16,14 @@ export function replayHolding(
   const position = emptyPosition()
   let last: string | undefined
   let next = 0
-  const upToNews = (date: string) => (date < published ? date : published)
+  const untilPublished = (date: string) => (date < published ? date : published)
   return (date) => {
     for (; next < entries.length && entries[next]!.date <= date; next++) {
       const entry = entries[next]!
-      take(position, entry, market, last, upToNews(entry.date))
+      applyEntry(position, entry, market, last, untilPublished(entry.date))
       last = entry.date
     }
-    const grown = growth(market, last, upToNews(date))
+    const grown = growth(market, last, untilPublished(date))
     return grown === 1 ? position : { ...position, quantity: position.quantity * grown }
   }
 }
@@ -55,9 +55,15 @@ export function replayToToday(
   }
 }
 
-function take(position: Position, entry: Entry, market: Market, last: string | undefined, until: string) {
+function applyEntry(
+  position: Position,
+  entry: Entry,
+  market: Market,
+  last: string | undefined,
+  until: string,
+) {
   position.quantity *= growth(market, last, until)
-  if (entry.is_simple) return takeAmountOnly(position, entry)
+  if (entry.is_simple) return applyAmountOnly(position, entry)
   position.firstDate ??= entry.date
   const soldOutOn = position.quantity ? undefined : position.clearedDate
   effects[entry.type]?.(position, entry, market)

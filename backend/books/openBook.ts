@@ -96,7 +96,7 @@ function priceFund({ heldFunds, entries }: Pages, fund: OwnFund): Instrument {
 }
 
 /** Returns a cached value, or calculates it. */
-function recall<Value>(known: Map<string, Value>, id: string, workOut: () => Value): Value {
+function getOrCreate<Value>(known: Map<string, Value>, id: string, workOut: () => Value): Value {
   let found = known.get(id)
   if (found === undefined) {
     found = workOut()
@@ -159,7 +159,7 @@ export function openBook(account: UserRepository): Book {
     },
     entries(holdingId) {
       const { entries, sorted } = read()
-      return recall(sorted, holdingId, () =>
+      return getOrCreate(sorted, holdingId, () =>
         [...(entries.get(holdingId)?.values() ?? [])]
           .sort(oldestFirst(({ create_time = '' }) => create_time))
           .sort(oldestFirst(({ date }) => date)),
@@ -171,7 +171,7 @@ export function openBook(account: UserRepository): Book {
     },
     valuation(holding) {
       const { valuations, day } = read()
-      return recall(valuations, holding.id, () => valueHolding(holding, book.entries(holding.id), day))
+      return getOrCreate(valuations, holding.id, () => valueHolding(holding, book.entries(holding.id), day))
     },
     get profitDay() {
       const { day } = read()
@@ -193,7 +193,7 @@ export function openBook(account: UserRepository): Book {
     },
     days(holding) {
       const { days, day } = read()
-      return recall(days, holding.id, () => {
+      return getOrCreate(days, holding.id, () => {
         const known = book.entries(holding.id).filter(({ date }) => date <= day)
         return holdingDays(holding, known, day)
       })

@@ -34,10 +34,10 @@ export function profitDay(book: Book, today: string, hasClosed: boolean): string
   if (!active.length) return latest(listed.map((holding) => openDay(holding, newestDay(holding, today))))
   let day = latest(active.map((holding) => newestDay(holding, today)))
   if (day === today && hasClosed) return day
-  const isWhole = () =>
+  const isComplete = () =>
     active.every((holding) => openDay(holding, day) <= newestDay(holding, today)) &&
     active.some((holding) => openDay(holding, day) === day)
-  while (day && !isWhole()) day = shiftDays(day, -1)
+  while (day && !isComplete()) day = shiftDays(day, -1)
   return day
 }
 
@@ -45,7 +45,7 @@ export function profitDay(book: Book, today: string, hasClosed: boolean): string
  * The day whose price is still missing for the holding's daily profit. A new holding has no daily profit before its
  * second price.
  */
-export function awaits(
+export function missingPriceDay(
   book: Book,
   holding: Holding,
   today: string,
@@ -60,7 +60,7 @@ export function awaits(
 /** How many holdings have their price of the day. */
 export function priceProgress(book: Book, holdings: Holding[], today: string) {
   const active = holdings.filter((holding) => hasMarket(holding) && book.valuation(holding).quantity > 0)
-  const waiting = active.flatMap((holding) => awaits(book, holding, today) ?? [])
+  const waiting = active.flatMap((holding) => missingPriceDay(book, holding, today) ?? [])
   return {
     priced: active.length,
     updated: active.length - waiting.length,

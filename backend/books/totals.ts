@@ -62,20 +62,20 @@ export interface Totals {
   cumulativeCounts: { calibrated: number; estimated: number; need_calibration: number; total: number }
 }
 
-export const countedOf = (book: Book, holdings: Holding[]): Counted[] =>
+export const countHoldings = (book: Book, holdings: Holding[]): Counted[] =>
   holdings.map((holding) => ({ holding, figures: book.valuation(holding) }))
 
 /** Only the total value, for callers that don't need the other figures. */
-export const worthOf = (book: Book, holdings: Holding[], currency: string, today: string): Total =>
+export const totalValue = (book: Book, holdings: Holding[], currency: string, today: string): Total =>
   sumOf(
-    countedOf(book, holdings).map(({ holding, figures: { value } }) => ({
+    countHoldings(book, holdings).map(({ holding, figures: { value } }) => ({
       cny: value.cny,
       display: toDisplayCurrency(currency, value, holding, today),
     })),
   )
 
 export function totalsOf(book: Book, holdings: Holding[], currency: string, today: string): Totals {
-  const counted = countedOf(book, holdings)
+  const counted = countHoldings(book, holdings)
   const total = (pick: (figures: Valuation) => Money | undefined): Total | undefined => {
     const found: Total = { cny: 0, display: 0 }
     let isKnown = false
@@ -92,7 +92,7 @@ export function totalsOf(book: Book, holdings: Holding[], currency: string, toda
   const day = dayTotals(book, holdings, currency)
   const position = total((figures) => figures.position)
   return {
-    value: worthOf(book, holdings, currency, today),
+    value: totalValue(book, holdings, currency, today),
     daily: day.profit,
     dailyRate: day.rate,
     position,

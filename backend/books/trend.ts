@@ -143,14 +143,14 @@ export function wealthTrend(
   const totals = dates.map(() => 0)
   for (const { on } of parts) on(dates).forEach((value, index) => (totals[index]! += value))
   const { total } = wealthOf(account, currency)
-  const upToNow = (values: number[], now: number) => [...values.slice(0, -1), now]
+  const withCurrentValue = (values: number[], now: number) => [...values.slice(0, -1), now]
   return {
     dates,
-    cny: upToNow(
+    cny: withCurrentValue(
       totals.map((value) => round(value, 2)),
       total.cny,
     ),
-    display: upToNow(
+    display: withCurrentValue(
       totals.map((value, index) => fromCny(value, currency, dates[index]!)),
       total.display,
     ),

@@ -3,13 +3,13 @@ import type { Endpoint, PathParams } from '../../src/api/endpoint'
 import type { Account } from '../accounts/account'
 import { readSession, requireOperator, signedInUser } from '../accounts/users'
 import { bookDueEntries } from '../books/due'
-import { settlePending } from '../books/trades/pending'
+import { executePending } from '../books/trades/pending'
 import type { Context } from '../context'
 import { fail } from '../input/apiError'
 import { parseBody, type Body } from '../input/body'
 import { recordVisit } from '../operator/statistics'
 import type { TaskRunner } from '../operator/taskRunner'
-import { isOfDataFile } from '../storage/dataFile'
+import { isDataFileError } from '../storage/dataFile'
 import { withIdempotencyKey } from './idempotency'
 
 /**
@@ -112,7 +112,7 @@ export function createApiRoutes(served: ServedEndpoint[], context: AppContext): 
 }
 
 /** Reads a request and checks that the user may send it. */
-function receive({ forAnyone }: ServedEndpoint, context: AppContext, call: Call, text: string) {
+function readRequest({ forAnyone }: ServedEndpoint, context: AppContext, call: Call, text: string) {
   const session = readSession(call.req.header('Authorization'))
   const user = forAnyone ? undefined : signedInUser(context, session)
   const account = user && context.accountOf(user)
@@ -131,7 +131,7 @@ async function prepare(
   text: string,
 ): Promise<unknown> {
   if (!served.prepare) return undefined
-  const { received, requestContext } = receive(served, context, call, text)
+  const { received, requestContext } = readRequest(served, context, call, text)
   return served.prepare(received as never, requestContext)
 }
 
@@ -144,10 +144,10 @@ function requireBaseVersion(account: Account, baseVersion: string | undefined) {
 function bookDue(account: Account) {
   try {
     recordVisit(account)
-    settlePending(account)
+    executePending(account)
     bookDueEntries(account)
   } catch (error) {
-    if (!isOfDataFile(error)) throw error
+    if (!isDataFileError(error)) throw error
     console.error('What is due could not be stored:', error)
   }
 }
@@ -161,7 +161,7 @@ function respond(
   prepared: unknown,
 ): string {
   const { endpoint, handler } = served
-  const { received, requestContext, search } = receive(served, context, call, text)
+  const { received, requestContext, search } = readRequest(served, context, call, text)
   const { account } = received
   if (account) bookDue(account)
   const work = () => {

@@ -19,7 +19,7 @@ const springFestivals = new Map(
 export type Calendar = MarketCode | 'connect'
 
 /** Whether a day is the nth such weekday of its month. */
-const isNth = (day: number, monthDay: number, which: number, nth: number) =>
+const isNthWeekday = (day: number, monthDay: number, which: number, nth: number) =>
   weekday(day) === which && Math.ceil(monthDay / 7) === nth
 
 /** Approximates the real holidays; working weekends are left out. */
@@ -32,10 +32,10 @@ function isHoliday(market: Calendar, day: number): boolean {
   if (market === 'us') {
     const month = date.slice(5, 7)
     if (monthDay === '07-04' || monthDay === '12-25' || monthDay === '06-19') return true
-    if (month === '01' || month === '02') return isNth(day, dayOfMonth, 1, 3)
+    if (month === '01' || month === '02') return isNthWeekday(day, dayOfMonth, 1, 3)
     if (month === '05') return weekday(day) === 1 && dayOfMonth > 24
-    if (month === '09') return isNth(day, dayOfMonth, 1, 1)
-    return month === '11' && isNth(day, dayOfMonth, 4, 4)
+    if (month === '09') return isNthWeekday(day, dayOfMonth, 1, 1)
+    return month === '11' && isNthWeekday(day, dayOfMonth, 4, 4)
   }
   const sinceFestival = day - (springFestivals.get(date.slice(0, 4)) ?? NaN)
   if (market === 'hk') {

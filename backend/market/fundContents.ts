@@ -37,7 +37,7 @@ const members: Record<string, Company[]> = {
   '990987.CSI': largest(50, 'A股', '食品饮料', '家用电器', '商贸零售', '美容护理'),
 }
 
-function weigh(members: Company[], sizes: number[], percent: number): Contents['weights'] {
+function toWeights(members: Company[], sizes: number[], percent: number): Contents['weights'] {
   const total = sizes.reduce((sum, size) => sum + size, 0)
   const weights = apportion(percent, sizes, total)
   return members
@@ -61,7 +61,7 @@ export function indexContents({ code, frequency }: Index, today: string): Conten
   const monthsBack = frequency === '每月' ? 0 : (Number(today.slice(5, 7)) - 1) % 6
   const own = members[code] ?? []
   const sizes = own.map(({ size }) => size)
-  return { weights: cached(code, () => weigh(own, sizes, 100)), date: monthEnd(today, -monthsBack) }
+  return { weights: cached(code, () => toWeights(own, sizes, 100)), date: monthEnd(today, -monthsBack) }
 }
 
 /** The latest published report: a quarterly one appears after three weeks, a half-yearly one after two months. */
@@ -79,10 +79,10 @@ function latestReport(today: string): { date: string; isWhole: boolean } {
 /** Large companies are in many funds; each manager chooses the others. */
 const managerWeights = ({ id, seed }: Instrument): Contents['weights'] =>
   cached(id, () => {
-    const liking = (one: Company) => Math.log(one.size) + 2.5 * randomWalk(seed ^ seedOf(one.code), 0, 1)
-    const chosen = [...domestic].sort((one, other) => liking(other) - liking(one)).slice(0, 45)
+    const preference = (one: Company) => Math.log(one.size) + 2.5 * randomWalk(seed ^ seedOf(one.code), 0, 1)
+    const chosen = [...domestic].sort((one, other) => preference(other) - preference(one)).slice(0, 45)
     const falling = chosen.map((_, index) => 0.93 ** index)
-    return weigh(chosen, falling, 89.6)
+    return toWeights(chosen, falling, 89.6)
   })
 
 const americanShares = ['HLWT', 'NBRG', 'QNTL', 'STLW', 'PNCR', 'GLDN', 'OAKV', 'WHTM', 'ARBL', 'LKSP']
@@ -100,6 +100,6 @@ export function fundReport(fund: Instrument, today: string): FundReport | undefi
   return {
     date,
     isWhole: false,
-    weights: cached(fund.id, () => weigh(members, sizes, fund.name.includes('科技') ? 46.5 : 31.2)),
+    weights: cached(fund.id, () => toWeights(members, sizes, fund.name.includes('科技') ? 46.5 : 31.2)),
   }
 }

@@ -16,7 +16,7 @@ const firstDay = toDay('2015-01-05')
 
 const closes = new Map<string, Map<number, IndexDay>>()
 
-function closeOf(index: Index, day: number): IndexDay {
+function closingLevel(index: Index, day: number): IndexDay {
   let own = closes.get(index.code)
   if (!own) closes.set(index.code, (own = new Map()))
   let found = own.get(day)
@@ -31,7 +31,7 @@ function closeOf(index: Index, day: number): IndexDay {
 /** The level on a date, or on the last trading day before it. */
 export function levelOn(index: Index, date: string): IndexDay | undefined {
   const day = toDay(date)
-  return day < firstDay ? undefined : closeOf(index, Math.max(firstDay, tradingDayUpTo('a', day)))
+  return day < firstDay ? undefined : closingLevel(index, Math.max(firstDay, tradingDayUpTo('a', day)))
 }
 
 export const latestLevel = (index: Index, today: string): IndexDay => levelOn(index, today)!
@@ -50,6 +50,6 @@ export function levelsSince(index: Index, date: string, today: string): IndexDay
   // The range "all" has no valid first date.
   const from = toDay(date)
   let day = from > firstDay ? tradingDayUpTo('a', from) : firstDay
-  for (; day <= last; day = tradingDayAfter('a', day)) days.push(closeOf(index, day))
+  for (; day <= last; day = tradingDayAfter('a', day)) days.push(closingLevel(index, day))
   return days
 }

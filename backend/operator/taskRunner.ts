@@ -34,7 +34,7 @@ export function createTaskRunner(context: Context): TaskRunner {
   let isClosed = false
 
   // Tasks that were running when the backend stopped are unfinished.
-  for (const run of runsOf(context).filter(isActive)) end(run, 'failed', '服务中途重启，任务没有完成')
+  for (const run of runsOf(context).filter(isActive)) finishRun(run, 'failed', '服务中途重启，任务没有完成')
 
   function queue(name: string, source: Source): void {
     const job = jobs.get(name) ?? fail(404, '任务不存在')
@@ -50,10 +50,10 @@ export function createTaskRunner(context: Context): TaskRunner {
       at: context.clock.now().toISOString(),
     })
     // Delayed, so that the request that queued the run is answered and stored first.
-    setImmediate(() => void work())
+    setImmediate(() => void runQueue())
   }
 
-  async function work(): Promise<void> {
+  async function runQueue(): Promise<void> {
     if (isWorking) return
     isWorking = true
     try {
@@ -74,16 +74,16 @@ export function createTaskRunner(context: Context): TaskRunner {
     const startTime = performance.now()
     try {
       const summary = await jobs.get(run.job_id)!.work(context, pause)
-      end(run, 'success', summary, startTime)
+      finishRun(run, 'success', summary, startTime)
     } catch (error) {
       if (isClosed) return
       if (!(error instanceof ApiError)) console.error(`Task ${run.job_id}`, error)
-      end(run, 'failed', error instanceof ApiError ? error.message : '服务遇到了一点问题', startTime)
+      finishRun(run, 'failed', error instanceof ApiError ? error.message : '服务遇到了一点问题', startTime)
     }
   }
 
   /** The duration is measured with a real timer, as a task may change the service's date. */
-  function end(
+  function finishRun(
     run: StoredRun,
     status: 'success' | 'failed',
     result_summary: string,

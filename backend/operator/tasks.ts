@@ -2,7 +2,7 @@ import type { AdminTask, AdminTaskAction } from '../../src/api/operator'
 import type { Account } from '../accounts/account'
 import { bookDueEntries } from '../books/due'
 import { mailOperators } from '../books/feedback/operators'
-import { settlePending } from '../books/trades/pending'
+import { executePending } from '../books/trades/pending'
 import type { Context } from '../context'
 import { deleteOldPictures } from '../files/uploads'
 import { deleteOldResponses } from '../http/idempotency'
@@ -53,7 +53,7 @@ const publishPrices: Work = async (context, pause) => {
   }
   const { count } = await forEachUser(context, pause, (account) => {
     const waiting = account.count('pending_transactions')
-    settlePending(account)
+    executePending(account)
     return waiting - account.count('pending_transactions')
   })
   return `${instruments.length} 个品种，其中 ${fresh} 个有当天价格；${count} 笔待确认交易入账`

@@ -14,11 +14,11 @@ const site = 'https://velmora.example'
 
 /** The versions that were published before the console existed. */
 const firstVersions: VersionDraft[] = [
-  release(90, '0.9.0', '支持多币种资产\n支持深色模式'),
-  release(100, '1.0.0', '持仓、交易与收益记在同一本账里\n首页一眼看清总资产和当日盈亏'),
+  sampleVersion(90, '0.9.0', '支持多币种资产\n支持深色模式'),
+  sampleVersion(100, '1.0.0', '持仓、交易与收益记在同一本账里\n首页一眼看清总资产和当日盈亏'),
 ]
 
-function release(build: number, version_name: string, changelog: string): VersionDraft {
+function sampleVersion(build: number, version_name: string, changelog: string): VersionDraft {
   const title = `Velmora ${version_name.slice(0, 3)}`
   const reach = { platform: 'all', channels: null, update_level: 'normal', enabled: true } as const
   return { ...reach, build, version_name, title, changelog, detail_url: null }
@@ -39,12 +39,12 @@ export const versionsOf = (context: Context): AppVersionRecord[] =>
 const requireVersion = (context: Context, id: string): AppVersionRecord =>
   serviceOf(context).get('versions', id) ?? fail(404, '版本不存在，可能已被删除')
 
-const isFor = (version: VersionDraft, platform?: string) =>
+const isForPlatform = (version: VersionDraft, platform?: string) =>
   version.platform === 'all' || version.platform === platform
 
 export function maxBuild(context: Context, platform: VersionPlatform, except?: string): number | null {
   const others = versionsOf(context).filter(
-    (version) => version.id !== except && (platform === 'all' || isFor(version, platform)),
+    (version) => version.id !== except && (platform === 'all' || isForPlatform(version, platform)),
   )
   return others.length ? Math.max(...others.map(({ build }) => build)) : null
 }
@@ -123,7 +123,7 @@ export function checkInstalled(
 ): VersionCheckResult {
   const isForChannel = ({ channels }: VersionDraft) => !channels || channels.includes(channel ?? '')
   const published = versionsOf(context)
-    .filter((version) => version.enabled && isFor(version, platform) && isForChannel(version))
+    .filter((version) => version.enabled && isForPlatform(version, platform) && isForChannel(version))
     .sort((one, other) => other.build - one.build)
   const newer = published.filter((version) => version.build > build)
   const [newest] = published

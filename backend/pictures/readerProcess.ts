@@ -55,8 +55,8 @@ async function read(picture: string): Promise<PlacedText[]> {
   return results.map(({ text, box }) => ({ text, box }))
 }
 
-const end = () => process.exit()
-let idle = setTimeout(end, idleTime)
+const exit = () => process.exit()
+let idle = setTimeout(exit, idleTime)
 
 process.on('message', ({ id, picture }: Question) => {
   clearTimeout(idle)
@@ -71,7 +71,7 @@ process.on('message', ({ id, picture }: Question) => {
     )
     .then((answer) => {
       process.send?.(answer)
-      idle = setTimeout(end, idleTime)
+      idle = setTimeout(exit, idleTime)
     })
 })
-process.on('disconnect', end)
+process.on('disconnect', exit)

@@ -28,7 +28,7 @@ const currencies: [string, RegExp][] = [
 export const currencyIn = (text: string) => currencies.find(([, sign]) => sign.test(text))?.[0]
 
 /** Converts full-width characters to normal ones. */
-const plain = (text: string) =>
+const normalize = (text: string) =>
   text
     .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
     .replace(/[\u3000\s]+/g, ' ')
@@ -146,7 +146,7 @@ type IsWord = (text: string) => boolean
  */
 export function wordsOf(texts: PlacedText[], isLabel: IsWord, isLead = isLabel): Word[] {
   const words = texts.flatMap(({ text, box }) => {
-    const whole = simplified(plain(text))
+    const whole = simplified(normalize(text))
     let from = 0
     return partsOf(whole, isLabel, isLead).map((part, _, parts): Word => {
       const start = whole.indexOf(part, from)

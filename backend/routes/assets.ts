@@ -32,7 +32,7 @@ import { isOpeningBaseline } from '../books/entryEffects'
 import { requireHolding } from '../books/holding'
 import { interestDays, interestDetail } from '../books/interest'
 import { replayValue } from '../books/ledger'
-import { followPayer } from '../books/plans/plans'
+import { updatePayers } from '../books/plans/plans'
 import { arrangedHoldings, listPortfolios, requirePortfolio } from '../books/portfolios/portfolioRecord'
 import { readTagData } from '../books/tags/tags'
 import { readPayer } from '../books/trades/payer'
@@ -50,7 +50,7 @@ function change(account: Account, id: string, read: (holding: Holding) => Partia
   const holding = requireHolding(account, id)
   const changed = { ...holding, ...read(holding) }
   account.book.saveHolding(changed)
-  followPayer(account, holding, changed)
+  updatePayers(account, holding, changed)
   if (account.book.nameOf(changed) !== account.book.nameOf(holding)) renameHalves(account, changed)
   return changed
 }

@@ -29,7 +29,7 @@ import { cashInterest, interestTotals, interestYears, setCashInterest } from '..
 import { linkCandidates } from '../books/cash/linkCandidates'
 import { mainCurrency } from '../books/display'
 import { requireHolding } from '../books/holding'
-import { followPayer } from '../books/plans/plans'
+import { updatePayers } from '../books/plans/plans'
 import { holdingsOf } from '../books/portfolios/portfolioRecord'
 import { createdResponse, serve } from '../http/serve'
 import { oneOf, readNumber } from '../input/body'
@@ -110,7 +110,7 @@ export const cash = [
     const holding = requireHolding(account, id)
     const changed = { ...holding, cash_link_mode, linked_asset_id: null }
     account.book.saveHolding(changed)
-    followPayer(account, holding, changed)
+    updatePayers(account, holding, changed)
     return linkOf(account, changed)
   }),
 ]

@@ -23,7 +23,7 @@ import {
   addLiability,
   changeLiability,
   changeMovement,
-  correct,
+  correctDebt,
   liabilityRecord,
   liabilityRecords,
   movementRecords,
@@ -32,7 +32,7 @@ import {
   removeMovement,
   repay,
   requireLiability,
-  settle,
+  settleDebt,
 } from '../books/liabilities/liabilities'
 import { balanceSheet, liabilitySummary } from '../books/liabilities/netWorth'
 import { planOf, planRecord, requirePlan, resumePlan, savePlan } from '../books/liabilities/repaymentPlans'
@@ -45,8 +45,8 @@ export const liabilities = [
   serve(createLiability, ({ account, body }) => createdResponse(addLiability(account, body))),
   serve(updateLiability, ({ account, id, body }) => changeLiability(account, id, body)),
   serve(deleteLiability, ({ account, id }) => removeLiability(account, id)),
-  serve(closeLiability, ({ account, id }) => settle(account, id)),
-  serve(adjustLiability, ({ account, id, body }) => createdResponse(correct(account, id, body))),
+  serve(closeLiability, ({ account, id }) => settleDebt(account, id)),
+  serve(adjustLiability, ({ account, id, body }) => createdResponse(correctDebt(account, id, body))),
 
   serve(getLiabilityTransactions, ({ account, id }) => movementRecords(account, id)),
   serve(createLiabilityTransaction, ({ account, id, body }) =>

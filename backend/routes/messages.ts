@@ -25,11 +25,11 @@ import type { Collections } from '../schema/collections'
 export const messages = [
   ...[
     serve(getUnreadCount, ({ account }) => {
-      const waiting = unread(account)
+      const waiting = unreadMessages(account)
       return { total_unread: waiting.length, important_unread: waiting.filter(isImportant).length }
     }),
     serve(getImportantUnread, ({ account }) => {
-      const shown = unread(account)
+      const shown = unreadMessages(account)
         .filter((message) => isImportant(message) && !message.popup_dismissed)
         .map(shownMessage)
       return { has_unread: shown.length > 0, messages: shown }
@@ -41,11 +41,11 @@ export const messages = [
       return {
         list: found.slice(from, from + size).map(shownMessage),
         total: found.length,
-        unread_count: unread(account).length,
+        unread_count: unreadMessages(account).length,
       }
     }),
     serve(markAllNotificationsRead, ({ account }) => {
-      for (const message of unread(account)) markRead(account, message)
+      for (const message of unreadMessages(account)) markRead(account, message)
     }),
     serve(getNotification, ({ account, id }) => shownMessage(requireMessage(account, id))),
     serve(markNotificationRead, ({ account, id }) => markRead(account, requireMessage(account, id))),
@@ -87,7 +87,8 @@ const newestMessages = (account: Account) =>
     .reverse()
     .sort(newestFirst(({ create_time = '' }) => create_time))
 
-const unread = (account: Account) => account.list('notifications').filter((message) => !message.is_read)
+const unreadMessages = (account: Account) =>
+  account.list('notifications').filter((message) => !message.is_read)
 
 const requireMessage = (account: Account, id: string) =>
   account.get('notifications', id) ?? fail(404, '消息不存在')

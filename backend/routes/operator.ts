@@ -34,9 +34,9 @@ export const operator = [
   serve(getTaskExecutionStatus, (_, context) => {
     const now = context.clock.now()
     const active = runsOf(context).filter(isActive).reverse()
-    const of = (status: 'pending' | 'running') =>
+    const withStatus = (status: 'pending' | 'running') =>
       active.filter((run) => run.status === status).map((run) => runRecord(run, now))
-    return { pending: of('pending'), running: of('running') }
+    return { pending: withStatus('pending'), running: withStatus('running') }
   }),
   serve(getExecutionHistory, ({ page, page_size, start_date, end_date }, context) => {
     const first = start_date && readDate(start_date, '开始日期')

@@ -15,12 +15,12 @@ import { serve } from '../http/serve'
 import { fail } from '../input/apiError'
 import { oneOf, readDate, readNumber } from '../input/body'
 
-function within(value: unknown, [lowest, highest]: [number, number], name: string): number {
+function readInRange(value: unknown, [lowest, highest]: [number, number], name: string): number {
   const number = readNumber(value, name)
   if (!number || !Number.isInteger(number) || number < lowest || number > highest) fail(422, `${name}无效`)
   return number
 }
-const yearOf = (value: unknown) => within(value, [1900, 9999], '年份')
+const yearOf = (value: unknown) => readInRange(value, [1900, 9999], '年份')
 
 /** Profit in total, over time, and by day, month, quarter and year. */
 export const profit = [
@@ -33,7 +33,7 @@ export const profit = [
     }),
   ),
   serve(getProfitCalendar, ({ account, portfolio_id, year, month }) =>
-    profitMonth(account, { year: yearOf(year), month: within(month, [1, 12], '月份') }, portfolio_id),
+    profitMonth(account, { year: yearOf(year), month: readInRange(month, [1, 12], '月份') }, portfolio_id),
   ),
   serve(getProfitMonths, ({ account, portfolio_id, year }) =>
     profitMonths(account, yearOf(year), portfolio_id),

@@ -42,7 +42,7 @@ export function addValuations(account: Account) {
 function saveExtras(account: Account) {
   const { today } = account
   const holdings = account.book.holdings()
-  const of = (id: string) => holdings.findLast((holding) => holding.system_asset_id === id)!
+  const holdingOf = (id: string) => holdings.findLast((holding) => holding.system_asset_id === id)!
   for (const [currency, monthsAgo, amount, entry_type, remark] of [
     ['CNY', 3, 32000, 'deposit', '年终奖留下的'],
     ['USD', 3, 1250, 'deposit', ''],
@@ -66,7 +66,7 @@ function saveExtras(account: Account) {
     annual_rate: interest.annual_rate,
     interest_terms: [interest],
   })
-  savePlans(account, of)
+  savePlans(account, holdingOf)
   const next = toDate(tradingDayAfter('a', toDay(today)))
   const [lively] = ['a-309011', 'a-009052', 'a-609101']
     .map((id) => {
@@ -75,16 +75,16 @@ function saveExtras(account: Account) {
       return { id, price, move: price / latestQuote(instrument, today).price - 1 }
     })
     .sort((one, other) => Math.abs(other.move) - Math.abs(one.move))
-  const away = (id: string, factor: number) =>
+  const anchorPrice = (id: string, factor: number) =>
     round(latestQuote(findInstrument(id)!, today).price * factor, 2)
   for (const [id, direction, anchor_price, remark] of [
-    ['a-609118', 'buy', away('a-609118', 0.9), ''],
-    ['us-lksp', 'sell', away('us-lksp', 1.15), ''],
-    ['a-519801', 'buy', away('a-519801', 0.96), '加仓 1 手'],
+    ['a-609118', 'buy', anchorPrice('a-609118', 0.9), ''],
+    ['us-lksp', 'sell', anchorPrice('us-lksp', 1.15), ''],
+    ['a-519801', 'buy', anchorPrice('a-519801', 0.96), '加仓 1 手'],
     // Reached on the next trading day, to show a notification.
     [lively!.id, lively!.move < 0 ? 'buy' : 'sell', lively!.price, ''],
   ] as const) {
-    setAnchor(account, of(id), direction, { anchor_price, remark })
+    setAnchor(account, holdingOf(id), direction, { anchor_price, remark })
   }
   savePlanOfClasses(account)
   account.put('settings', 'asset_goal_amount', { key: 'asset_goal_amount', value: 3000000 })
@@ -139,7 +139,7 @@ function savePlans(account: Account, of: (id: string) => Holding) {
 
 /** A mortgage with monthly repayments, a credit card, and a paid-off car loan. */
 function saveDebts(account: Account) {
-  const borrow = (months: number, more: Body) => {
+  const addLoan = (months: number, more: Body) => {
     const start_date = monthsBefore(account.today, months, 20)
     const debt = addLiability(account, {
       start_date,
@@ -157,9 +157,9 @@ function saveDebts(account: Account) {
     account.put('repayment_plans', planOf(account, id)!.id, { ...planOf(account, id)!, next_date })
   }
   const home = { name: '静安房贷', liability_type: 'mortgage', principal: 1_200_000, annual_rate: 0.0385 }
-  monthly(borrow(38, home), 7182.4)
-  monthly(borrow(26, { name: '新能源车贷', liability_type: 'car_loan', principal: 96_000 }), 4000)
-  borrow(1, { name: '信用卡账单', liability_type: 'credit_card', principal: 8645.3 })
+  monthly(addLoan(38, home), 7182.4)
+  monthly(addLoan(26, { name: '新能源车贷', liability_type: 'car_loan', principal: 96_000 }), 4000)
+  addLoan(1, { name: '信用卡账单', liability_type: 'credit_card', principal: 8645.3 })
   bookDueEntries(account)
 }
 

@@ -52,7 +52,7 @@ function fillPortfolios(account: Account, plans: PortfolioPlan[]) {
     const portfolio = savePortfolio(account, plan, tags)
     for (const purchase of plan.listed) household.buyRegularly(portfolio, purchase)
     for (const asset of plan.standing ?? []) createHolding(account, { ...asset, portfolio_id: portfolio.id })
-    for (const asset of plan.custom ?? []) household.keep(portfolio, asset)
+    for (const asset of plan.custom ?? []) household.addCustomAsset(portfolio, asset)
   }
   return household
 }
@@ -193,7 +193,7 @@ function openHousehold(account: Account) {
       record(holding, { type: 'adjustment', date: tradingDay(instrument, 1), quantity: corrected })
   }
 
-  function keep(portfolio: StoredPortfolio, { monthsAgo, monthly, ...asset }: SampleValuation) {
+  function addCustomAsset(portfolio: StoredPortfolio, { monthsAgo, monthly, ...asset }: SampleValuation) {
     const start = monthsBefore(today, monthsAgo)
     const holding = createHolding(account, {
       ...asset,
@@ -223,11 +223,11 @@ function openHousehold(account: Account) {
     }
   }
 
-  return { buyRegularly, keep, backdateEntries }
+  return { buyRegularly, addCustomAsset, backdateEntries }
 }
 
 function saveTags(account: Account): TagType[] {
-  const make = (name: string, color: string, scope: string[], values: string[], order: number) => {
+  const addTagType = (name: string, color: string, scope: string[], values: string[], order: number) => {
     const type: TagType = {
       id: account.newId(),
       name,
@@ -244,7 +244,7 @@ function saveTags(account: Account): TagType[] {
     return type
   }
   return [
-    make('用途', '#1A6DFF', ['portfolio', 'asset'], ['核心', '卫星', '备用'], 0),
-    make('持有期限', '#0CA678', ['asset'], ['一年以内', '一到五年', '五年以上，等孩子上大学再用'], 1),
+    addTagType('用途', '#1A6DFF', ['portfolio', 'asset'], ['核心', '卫星', '备用'], 0),
+    addTagType('持有期限', '#0CA678', ['asset'], ['一年以内', '一到五年', '五年以上，等孩子上大学再用'], 1),
   ]
 }

@@ -31,7 +31,7 @@ async function runQueued<Result>(work: () => Promise<Result>): Promise<Result> {
 }
 
 /** Undefined if the process exceeded its limits. */
-const ask = (question: Question): Promise<Answer | undefined> =>
+const runProcess = (question: Question): Promise<Answer | undefined> =>
   runQueued(
     () =>
       new Promise((resolve) => {
@@ -53,7 +53,7 @@ const ask = (question: Question): Promise<Answer | undefined> =>
 
 /** Returns the rows of each sheet. Throws with a reason for the user if the file can't be read. */
 export async function readSheets(content: Uint8Array): Promise<SheetRows[]> {
-  const answer = await ask({ read: content })
+  const answer = await runProcess({ read: content })
   if (answer && 'sheets' in answer) return answer.sheets
   return fail(
     422,
@@ -62,6 +62,6 @@ export async function readSheets(content: Uint8Array): Promise<SheetRows[]> {
 }
 
 export async function writeSheets(sheets: Sheet[]): Promise<Uint8Array> {
-  const answer = await ask({ write: sheets })
+  const answer = await runProcess({ write: sheets })
   return answer && 'content' in answer ? answer.content : fail(503, '文件暂时无法生成，请稍后重试')
 }

@@ -33,14 +33,14 @@ export function claimDataFile(file: string): () => void {
     claim.exec('BEGIN IMMEDIATE')
     return () => void claim.close()
   } catch (error) {
-    const reason = isBusy(error) ? inUse(file, claim) : explain(claimFile, error)
+    const reason = isBusy(error) ? inUseMessage(file, claim) : explain(claimFile, error)
     claim.close()
     throw new Error(reason, { cause: error })
   }
 }
 
 /** The process id is stored in the claim file, which other users can still read. */
-const inUse = (file: string, claim: Database.Database) =>
+const inUseMessage = (file: string, claim: Database.Database) =>
   `${file} is in use: Velmora already runs as process ${String(claim.pragma('user_version', { simple: true }))}. ` +
   'Use that one, or end it first. Another DATA_FILE would start separate books.'
 
@@ -67,8 +67,8 @@ export function explained<T>(file: string, work: () => T): T {
 const codeOf = (error: unknown) => String((error as { code?: unknown } | null)?.code)
 /** An error of the database or the operating system, or a damaged document. */
 const isAboutFile = (error: unknown) =>
-  isOfDataFile(error) || /^E[A-Z]+$/.test(codeOf(error)) || error instanceof SyntaxError
-export const isOfDataFile = (error: unknown) => codeOf(error).startsWith('SQLITE_')
+  isDataFileError(error) || /^E[A-Z]+$/.test(codeOf(error)) || error instanceof SyntaxError
+export const isDataFileError = (error: unknown) => codeOf(error).startsWith('SQLITE_')
 /** The transaction was rolled back. */
 export const isDiskFull = (error: unknown) => codeOf(error) === 'SQLITE_FULL'
 const isBusy = (error: unknown) => codeOf(error).startsWith('SQLITE_BUSY')

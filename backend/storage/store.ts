@@ -47,8 +47,8 @@ const schema = `
   CREATE INDEX IF NOT EXISTS documents_by_owner ON documents (owner, collection);
 `
 
-function frozen<Doc>(doc: Doc): Doc {
-  if (typeof doc === 'object' && doc) Object.values(Object.freeze(doc)).forEach(frozen)
+function deepFreeze<Doc>(doc: Doc): Doc {
+  if (typeof doc === 'object' && doc) Object.values(Object.freeze(doc)).forEach(deepFreeze)
   return doc
 }
 
@@ -95,7 +95,7 @@ export function openStore(file: string): Store {
     lists.delete(nameOf(collection, owner))
     writes += 1
   }
-  function onManyWrites() {
+  function clearCaches() {
     lists.clear()
     writes += 1
   }
@@ -121,7 +121,7 @@ export function openStore(file: string): Store {
       const name = nameOf(collection, owner)
       let found = lists.get(name)
       if (!found) {
-        found = (selectAll.all(collection, owner) as string[]).map((text) => frozen(JSON.parse(text)))
+        found = (selectAll.all(collection, owner) as string[]).map((text) => deepFreeze(JSON.parse(text)))
         lists.set(name, found)
       }
       return [...found] as T[]
@@ -151,13 +151,13 @@ export function openStore(file: string): Store {
     },
     removeAll(owner) {
       deleteOwned.run(owner)
-      onManyWrites()
+      clearCaches()
       revision += 1
       isLogLeft = true
     },
     removeBefore(collection, moment) {
       const removed = deleteBefore.run(collection, moment).changes
-      if (removed) onManyWrites()
+      if (removed) clearCaches()
       return removed
     },
     transaction: <T>(work: () => T) => {
@@ -169,7 +169,7 @@ export function openStore(file: string): Store {
       } catch (error) {
         // Without any writes, the caches are still correct.
         if (writes !== before) {
-          onManyWrites()
+          clearCaches()
           revision += 1
         }
         throw error

@@ -14,14 +14,14 @@ async function openAnalysis(page: Page): Promise<number> {
           capture: true,
           once: true,
         })
-        const look = () => {
+        const poll = () => {
           const view = document.querySelector(index)
           const isComplete =
             view?.querySelector('.hero-figure') && !view.querySelector('[aria-label="加载中"]')
           if (tappedAt && isComplete) requestAnimationFrame(() => resolve(performance.now() - tappedAt))
-          else requestAnimationFrame(look)
+          else requestAnimationFrame(poll)
         }
-        look()
+        poll()
       }),
     '[data-page="pages/analysis/index"]',
   )

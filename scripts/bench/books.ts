@@ -44,7 +44,7 @@ export async function benchBooks(): Promise<Row[]> {
  * Copies the sample account's holdings several times, adds small purchases until there are enough transactions, and
  * records all dividends.
  */
-function fill(file: string, holdings: number, transactions: number) {
+function fillDatabase(file: string, holdings: number, transactions: number) {
   createBackend({ file, today, sampleAccount: true }).close()
   const store = openStore(file)
   const owner = store.ownerOf('identities', `phone:${samplePhone}`)!
@@ -70,7 +70,7 @@ function fill(file: string, holdings: number, transactions: number) {
 async function measure(holdings: number, transactions: number): Promise<Record<string, number>> {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
   const file = join(folder, 'books.db')
-  fill(file, holdings, transactions)
+  fillDatabase(file, holdings, transactions)
   const backend = createBackend({ file, today, loginCode: '123456' })
   let token = ''
   /** Doesn't parse the response, as that is the client's work. */
@@ -84,26 +84,29 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
     if (!response.ok) throw new Error(`${method} ${path}: ${response.status}`)
     return response.arrayBuffer()
   }
-  async function ask<Answer>(...call: Parameters<typeof send>): Promise<Answer> {
+  async function request<Answer>(...call: Parameters<typeof send>): Promise<Answer> {
     return JSON.parse(Buffer.from(await send(...call)).toString()) as Answer
   }
-  await ask('POST', '/otp/send', { receiver: samplePhone, purpose: 'login' })
+  await request('POST', '/otp/send', { receiver: samplePhone, purpose: 'login' })
   const proof = { identity: samplePhone, code: '123456' }
-  token = (await ask<{ access_token: string }>('POST', '/auth/login/otp', proof)).access_token
+  token = (await request<{ access_token: string }>('POST', '/auth/login/otp', proof)).access_token
 
-  const timed = async (call: () => Promise<unknown>) => {
+  const cpuTimeOf = async (call: () => Promise<unknown>) => {
     const before = process.cpuUsage()
     await call()
     const { user, system } = process.cpuUsage(before)
     return (user + system) / 1000
   }
   const firstTimes = {
-    'first home figures after a start': await timed(() => send('GET', '/assets/home-stats')),
-    'first profits of all years': await timed(() => send('GET', '/analysis/profit/calendar/yearly')),
+    'first home figures after a start': await cpuTimeOf(() => send('GET', '/assets/home-stats')),
+    'first profits of all years': await cpuTimeOf(() => send('GET', '/analysis/profit/calendar/yearly')),
   }
 
-  const [portfolio] = await ask<{ id: string }[]>('GET', '/portfolios/')
-  const assets = await ask<{ id: string; type: string }[]>('GET', `/assets/?portfolio_id=${portfolio!.id}`)
+  const [portfolio] = await request<{ id: string }[]>('GET', '/portfolios/')
+  const assets = await request<{ id: string; type: string }[]>(
+    'GET',
+    `/assets/?portfolio_id=${portfolio!.id}`,
+  )
   const buy = { asset_id: assets.find(({ type }) => type === 'fund')!.id, type: 'buy', date: today }
   const trade = () => send('POST', '/transactions/', { ...buy, quantity: 1, original_amount: 1.5 })
   const calls: Record<string, () => Promise<unknown>> = {
@@ -127,13 +130,16 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
   for (let round = -roundsBefore; round < rounds; round++) {
     for (const [what, call] of Object.entries(calls)) {
       await trade()
-      const time = await timed(call)
+      const time = await cpuTimeOf(call)
       if (round >= 0) times[what]!.push(time)
     }
   }
   backend.close()
   rmSync(folder, { recursive: true })
-  const slowest = (values: number[]) => values.toSorted((a, b) => a - b)[Math.ceil(values.length * 0.95) - 1]!
-  const usual = Object.fromEntries(Object.entries(times).map(([what, values]) => [what, slowest(values)]))
+  const percentile95 = (values: number[]) =>
+    values.toSorted((a, b) => a - b)[Math.ceil(values.length * 0.95) - 1]!
+  const usual = Object.fromEntries(
+    Object.entries(times).map(([what, values]) => [what, percentile95(values)]),
+  )
   return { ...firstTimes, ...usual }
 }

@@ -20,7 +20,7 @@ const swipe = 60
  * Creates a portfolio with many custom assets, whose names have different lengths. Resolves to the response with the
  * holdings.
  */
-async function fill(file: string): Promise<string> {
+async function createLargePortfolio(file: string): Promise<string> {
   const backend = createBackend({ file, loginCode: code })
   let token = ''
   async function send(path: string, body?: object): Promise<string> {
@@ -62,12 +62,12 @@ async function openPortfolio(page: Page, place = `${detail} ${firstCard}`): Prom
           capture: true,
           once: true,
         })
-        const look = () => {
+        const poll = () => {
           // Animation frame callbacks run before painting, and the next task after it.
           if (document.querySelector(list)) setTimeout(() => resolve(performance.now() - tappedAt))
-          else requestAnimationFrame(look)
+          else requestAnimationFrame(poll)
         }
-        look()
+        poll()
       }),
     place,
   )
@@ -123,7 +123,7 @@ async function measure(journey: Journey, bareAddress: string) {
 export async function benchPortfolio(): Promise<Row[]> {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-bench-'))
   const file = join(folder, 'books.db')
-  const { address, server } = await servePage('cards-page', await fill(file))
+  const { address, server } = await servePage('cards-page', await createLargePortfolio(file))
   const results: Awaited<ReturnType<typeof measure>>[] = []
   for (let run = 0; run < runs; run++) {
     const journey = await startJourney({ file, sampleAccount: false })

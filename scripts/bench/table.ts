@@ -15,7 +15,7 @@ export function median(values: number[]): number {
   return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
 }
 
-const isKept = ({ app, bare = Infinity, budget = Infinity, times = Infinity }: Row) =>
+const isWithinBudget = ({ app, bare = Infinity, budget = Infinity, times = Infinity }: Row) =>
   app <= budget && app / bare <= times
 
 export function printTable(rows: Row[]): boolean {
@@ -30,9 +30,9 @@ export function printTable(rows: Row[]): boolean {
         bare: text(bare, unit),
         ratio: bare ? (app / bare).toFixed(1) : '',
         'at most': times ? `${times} × bare` : text(budget, unit),
-        kept: budget || times ? (isKept(row) ? 'yes' : 'NO') : '',
+        kept: budget || times ? (isWithinBudget(row) ? 'yes' : 'NO') : '',
       }
     }),
   )
-  return rows.every(isKept)
+  return rows.every(isWithinBudget)
 }

@@ -136,8 +136,11 @@ export function concentration(shares: Share[], industries: Industry[], penetrate
     partOf(totalOf(parts.slice(0, count)), penetrated)
   const top10_ratio = partOfFirst(shares, 10)
   const top3_industry_ratio = partOfFirst(industries, 3)
-  const reached = (ratio: number, bounds: number[]) => bounds.filter((bound) => ratio >= bound).length
-  const verdict = Math.max(reached(top10_ratio, steps.top10), reached(top3_industry_ratio, steps.industries))
+  const countReached = (ratio: number, bounds: number[]) => bounds.filter((bound) => ratio >= bound).length
+  const verdict = Math.max(
+    countReached(top10_ratio, steps.top10),
+    countReached(top3_industry_ratio, steps.industries),
+  )
   const squares = industries.map(({ value }) => partOf(value, penetrated) ** 2)
   return {
     level: levels[verdict]!,

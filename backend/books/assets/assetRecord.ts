@@ -177,8 +177,9 @@ function addProfit(
   instrument: Instrument | undefined,
 ): void {
   const { daily, position, cumulative, cost, unitCost, costBaseline, profitBaseline, rate } = figures
-  const settled = (money: Money | undefined) => money && (holding.is_hk_connect ? money.cny : money.own)
-  const shown = (money: Money | undefined) =>
+  const inSettlementCurrency = (money: Money | undefined) =>
+    money && (holding.is_hk_connect ? money.cny : money.own)
+  const inDisplayCurrency = (money: Money | undefined) =>
     money ? toDisplayCurrency(currency, money, holding, today) : undefined
   const moneyMarket = instrument && isMoneyMarketFund(instrument)
   const progress = instrument && !moneyMarket ? inProgress(holding, now) : undefined
@@ -189,13 +190,16 @@ function addProfit(
   record.effective_date = figures.dailyDate ?? (interest ? today : undefined)
   record.holding_pnl = interestCny ?? daily?.cny
   record.holding_pnl_original = interest?.today ?? daily?.own
-  record.holding_pnl_rate = rateOf(settled(daily), settled(figures.dailyOpening))
-  record.display_holding_pnl = shown(daily)
-  record.position_pnl = settled(position)
+  record.holding_pnl_rate = rateOf(inSettlementCurrency(daily), inSettlementCurrency(figures.dailyOpening))
+  record.display_holding_pnl = inDisplayCurrency(daily)
+  record.position_pnl = inSettlementCurrency(position)
   record.position_pnl_cny = position?.cny
-  record.position_pnl_rate = rateOf(settled(position), settled(positionBase(figures)))
-  record.position_pnl_display = shown(position)
-  record.position_cost = settled(cost)
+  record.position_pnl_rate = rateOf(
+    inSettlementCurrency(position),
+    inSettlementCurrency(positionBase(figures)),
+  )
+  record.position_pnl_display = inDisplayCurrency(position)
+  record.position_cost = inSettlementCurrency(cost)
   record.position_currency = holding.is_hk_connect ? 'CNY' : holding.original_currency
   record.cost_price = unitCost?.cny
   record.original_cost_price = unitCost?.own
@@ -205,10 +209,10 @@ function addProfit(
   record.cost_price_last_anchor_date = costBaseline?.date
   record.cost_price_last_anchor_value_original = costBaseline?.own
   record.position_anchor_price_date = figures.quantityBaselineDate
-  record.cumulative_cash_dividend = settled(figures.dividends) ?? 0
+  record.cumulative_cash_dividend = inSettlementCurrency(figures.dividends) ?? 0
   record.cumulative_pnl = cumulative?.cny
   record.cumulative_pnl_original = cumulative?.own
-  record.display_cumulative_pnl = shown(cumulative)
+  record.display_cumulative_pnl = inDisplayCurrency(cumulative)
   record.cumulative_pnl_status = progress ?? figures.cumulativeStatus
   record.cumulative_pnl_last_anchor_date = profitBaseline?.date
   record.cumulative_pnl_last_anchor_value = profitBaseline ? round(profitBaseline.cny, 2) : undefined

@@ -20,7 +20,7 @@ export const allFigures = ({ book, today }: Account, holding: Holding): Valuatio
 type Gap = Pick<ProfitConfig, 'tx_reason' | 'tx_missing_qty'>
 
 /** What is missing in the entries to calculate cost and profit. */
-function gapIn(holding: Holding, entries: Entry[], held: number, today: string): Gap {
+function missingData(holding: Holding, entries: Entry[], held: number, today: string): Gap {
   if (!entries.length) return { tx_reason: 'empty' }
   if (entries.some(({ type }) => type === 'adjustment')) return { tx_reason: 'adjusted' }
   const traded = entries.filter((entry) => !isBaseline(entry))
@@ -36,7 +36,7 @@ export function profitConfig(account: Account, holding: Holding): ProfitConfig {
   const isCustom = !holding.system_asset_id
   const knowsCost = isCustom || figures.cleared || figures.position !== undefined
   const knowsProfit = isCustom || figures.cumulative !== undefined
-  const gap = knowsCost && knowsProfit ? undefined : gapIn(holding, known, figures.quantity, today)
+  const gap = knowsCost && knowsProfit ? undefined : missingData(holding, known, figures.quantity, today)
   const status = (isKnown: boolean) =>
     isKnown ? 'ready' : gap?.tx_reason === 'adjusted' || gap?.tx_missing_qty ? 'incomplete' : 'no_data'
   return {

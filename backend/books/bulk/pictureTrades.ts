@@ -9,7 +9,7 @@ import { priceOn } from '../../market/prices'
 import type { PlacedText } from '../../pictures/placedText'
 import { isFarFrom } from '../../pictures/words'
 import { requireHolding } from '../holding'
-import { findNamed, mayBe, withCode } from '../imports/namedInstrument'
+import { findNamed, mayHaveName, instrumentsWithCode } from '../imports/namedInstrument'
 import { duplicateHints } from './duplicateHint'
 import { readTradeTexts, nameBeside, type ReadTradeRow } from './tradeTexts'
 
@@ -17,14 +17,14 @@ import { readTradeTexts, nameBeside, type ReadTradeRow } from './tradeTexts'
 function ownerOf({ texts }: ReadTradeRow, own: Instrument): 'own' | 'unsure' | { name: string } {
   const codes = texts.flatMap((text) => text.match(/(?<!\d)\d{5,6}(?!\d)/g) ?? [])
   if (codes.includes(own.code)) return 'own'
-  const coded = codes.flatMap(withCode)[0]
+  const coded = codes.flatMap(instrumentsWithCode)[0]
   if (coded) return { name: coded.name }
   const names = texts.map(nameBeside)
   const found = names.map((name) => findNamed({ name }))
   if (found.includes(own)) return 'own'
   const other = found.find((one) => one && one !== 'ambiguous')
   if (other && other !== 'ambiguous') return { name: other.name }
-  if (names.some((name) => mayBe(own, name))) return 'unsure'
+  if (names.some((name) => mayHaveName(own, name))) return 'unsure'
   const ambiguousName = names.find((_, index) => found[index] === 'ambiguous')
   return ambiguousName ? { name: ambiguousName } : 'unsure'
 }

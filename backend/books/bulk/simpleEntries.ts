@@ -243,14 +243,14 @@ export function entryToCompare(holding: Holding, item: Body): Entry | undefined 
  * Whether an entry is probably the same trade, although the list has no price, or its amount or quantity differs by a
  * fee of up to 5 %.
  */
-function isAlike(known: Entry, wanted: Entry): boolean {
+function isSimilar(known: Entry, wanted: Entry): boolean {
   const isNear = (wanted: number | null | undefined, stored: number | null | undefined) =>
     !wanted || Math.abs((stored ?? 0) - wanted) < wanted * 0.05
   const { original_price, original_amount, amount, quantity } = known
   // For Hong Kong Connect, lists contain amounts in CNY.
-  const isOfItsSize = [original_amount, amount].some((one) => isNear(wanted.original_amount, one))
+  const isNearAmount = [original_amount, amount].some((one) => isNear(wanted.original_amount, one))
   return (
-    (isOfItsSize && isSame(known, { ...wanted, original_price: wanted.original_price || original_price })) ||
+    (isNearAmount && isSame(known, { ...wanted, original_price: wanted.original_price || original_price })) ||
     (isNear(wanted.quantity, quantity) && isSame(known, { ...wanted, quantity: null }))
   )
 }
@@ -274,7 +274,7 @@ function findWithOtherDay(account: Account, wanted: Entry): Entry[] {
 /** The ways to find the recorded entry of a trade, the most reliable first. */
 export const duplicateFinders: ((account: Account, wanted: Entry) => Entry[])[] = [
   (account, wanted) => recordedOn(account, wanted).filter((known) => isSame(known, wanted)),
-  (account, wanted) => recordedOn(account, wanted).filter((known) => isAlike(known, wanted)),
+  (account, wanted) => recordedOn(account, wanted).filter((known) => isSimilar(known, wanted)),
   (account, wanted) => (wanted.type === 'dividend' ? recordsOfDividend : findWithOtherDay)(account, wanted),
 ]
 

@@ -3,7 +3,7 @@ import { round } from '../../../src/api/numbers'
 import { headingsIn, isBeside, isCell, labelFor, overlap } from '../../pictures/columns'
 import type { PlacedText } from '../../pictures/placedText'
 import { isProduct, middle, twoFigures, wordsOf, type Figure, type Word } from '../../pictures/words'
-import { withCode } from '../imports/namedInstrument'
+import { instrumentsWithCode } from '../imports/namedInstrument'
 import { readWrittenTime, withHourApart } from '../imports/written'
 
 /** The labels of a trade's fields. "other" are labels that are ignored, e.g. ordered quantities. */
@@ -68,10 +68,10 @@ export const nameBeside = (text: string) =>
     .replace(/^[^\u4e00-\u9fa5\w]+/, '')
 
 const isLabel = (text: string) => labelsIn(text).length > 0
-const isLead = (text: string) => isLabel(text) || (text.length <= 4 && directionsOf(text).length > 0)
+const startsRow = (text: string) => isLabel(text) || (text.length <= 4 && directionsOf(text).length > 0)
 
 /** A quantity may have as many digits as a code. */
-const isCode = (text: string) => /^\d{5,6}$/.test(text) && withCode(text).length > 0
+const isCode = (text: string) => /^\d{5,6}$/.test(text) && instrumentsWithCode(text).length > 0
 
 /** A trade as read from a row of a list. */
 export interface ReadTradeRow {
@@ -212,10 +212,10 @@ function unreadRows(words: Word[], marks: Word[], today: string): Word[] {
   const lines = dated.filter((word, index) => !dated.slice(0, index).some((one) => isBeside(one, word)))
   const [first] = marks
   if (!first || lines.length <= marks.length) return []
-  const isAt = (word: Word, mark: Word, distance: number) =>
+  const isAtDistance = (word: Word, mark: Word, distance: number) =>
     Math.abs(middle(word) - middle(mark) - distance) < mark.box.height * 0.6
   const pairsAt = (distance: number) =>
-    marks.filter((mark) => lines.some((word) => isAt(word, mark, distance))).length
+    marks.filter((mark) => lines.some((word) => isAtDistance(word, mark, distance))).length
   const nearestFirst = lines
     .map((word) => middle(word) - middle(first))
     .sort((one, other) => Math.abs(one) - Math.abs(other))
@@ -227,7 +227,7 @@ function unreadRows(words: Word[], marks: Word[], today: string): Word[] {
     })
   if (marks.filter((mark, index) => datesOf(mark, index).length === 1).length * 2 < marks.length) return []
   return lines
-    .filter((word) => !marks.some((mark) => isAt(word, mark, distance)))
+    .filter((word) => !marks.some((mark) => isAtDistance(word, mark, distance)))
     .map((word) => ({ ...word, box: { ...word.box, y: word.box.y - distance } }))
 }
 
@@ -304,7 +304,7 @@ function tableHeads(words: Word[], first: Word): Word[] {
 
 /** The trades in one picture. Each row is found by the word for its type, e.g. "买入". */
 export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow[] {
-  const words = wordsOf(texts, isLabel, isLead)
+  const words = wordsOf(texts, isLabel, startsRow)
   const labelled = words.filter((word) => labelsOf(word).length)
   // A setting for how dividends are paid isn't a dividend.
   const isChoice = (word: Word) =>

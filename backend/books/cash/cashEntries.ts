@@ -35,7 +35,7 @@ export function listCashEntries(account: Account, currency: string, filter: Cash
   const categories = chosen(filter.categories)
   const assets = chosen(filter.asset_ids)
   const { portfolio_id: portfolio } = filter
-  const isWanted = (entry: CashEntry) =>
+  const matchesFilter = (entry: CashEntry) =>
     (!categories || categories.has(entry.transaction_type || 'manual')) &&
     (!assets || assets.has(entry.asset_id ?? '')) &&
     (!portfolio || (entry.asset_id && portfolio === (entry.portfolio_id || 'ungrouped')))
@@ -43,7 +43,7 @@ export function listCashEntries(account: Account, currency: string, filter: Cash
   const booked = account.book.cash.entries(currency).filter(({ entry_date }) => entry_date <= account.today)
   return booked
     .map((entry) => withHolding(account, entry))
-    .filter(isWanted)
+    .filter(matchesFilter)
     .reverse()
     .sort(newestFirst(({ entry_date }) => entry_date))
 }

@@ -11,7 +11,7 @@ import { chartParts } from './parts'
 import { portfoliosIn } from './scope'
 import { trendLines } from './trendLines'
 
-const nothing = (hint: string): ChartData => ({ empty: true, hint })
+const emptyChart = (hint: string): ChartData => ({ empty: true, hint })
 
 /** The data of a chart, calculated from the user's holdings, their tags and history. */
 export function chartData(
@@ -20,10 +20,14 @@ export function chartData(
   params: { range: string; year: number },
 ): ChartData {
   const display_currency = mainCurrency(account)
-  return { empty: false, ...draw(account, chart, params), display_currency }
+  return { empty: false, ...drawnData(account, chart, params), display_currency }
 }
 
-function draw(account: Account, chart: Drawn, { range, year }: { range: string; year: number }): ChartData {
+function drawnData(
+  account: Account,
+  chart: Drawn,
+  { range, year }: { range: string; year: number },
+): ChartData {
   const { chart_type, scenario, scope, advanced_config: config } = chart
   if (config?.aggregation === 'monthly') return monthlyProfit(account, chart, year)
 
@@ -33,17 +37,17 @@ function draw(account: Account, chart: Drawn, { range, year }: { range: string; 
   const tagTypeIds = isLayered ? hierarchy.map(({ tag_type_id }) => tag_type_id) : [chart.tag_type_id]
   const types = tagTypeIds.flatMap((id) => known.find((type) => type.id === id) ?? [])
   if (!types.length || types.length < tagTypeIds.length)
-    return nothing('分组用的标签已被删除，请编辑图表重新选择')
+    return emptyChart('分组用的标签已被删除，请编辑图表重新选择')
 
   const currency = mainCurrency(account)
   const parts = chartParts(account, { scope, by: chart.target_type, currency })
   if (scenario === 'trend') {
     const valueIds = chart.selected_tag_value_ids
     const lines = trendLines(account, parts, { type: types[0]!, valueIds, range, currency })
-    return lines ?? nothing('所选标签在这段时间内没有资产')
+    return lines ?? emptyChart('所选标签在这段时间内没有资产')
   }
   const tree = groupParts(parts, types)
-  if (!tree.length) return nothing('当前选择的范围内暂无资产')
+  if (!tree.length) return emptyChart('当前选择的范围内暂无资产')
   if (chart_type === 'sunburst') return { data: tree }
   if (chart_type === 'sankey') return flowOf(tree)
   if (chart_type !== 'allocation_tree') return { data: slicesOf(tree) }
@@ -66,7 +70,7 @@ function monthlyProfit(account: Account, { scope }: Drawn, year: number): ChartD
   }
   const months = Array.from({ length: 12 }, (_, index) => index)
   const data = months.map((index) => total(index, 'pnl'))
-  if (data.every((pnl) => pnl === null)) return nothing(`${year}年没有收益记录`)
+  if (data.every((pnl) => pnl === null)) return emptyChart(`${year}年没有收益记录`)
   return {
     xAxis: months.map((index) => `${index + 1}月`),
     series: [{ name: '收益', data, display_data: months.map((index) => total(index, 'display_pnl')) }],

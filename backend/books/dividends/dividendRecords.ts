@@ -10,13 +10,13 @@ import type { EnteredDividend, EnteredFigures } from '../../schema/dividends'
 import type { Entry } from '../../schema/trades'
 import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
-import { moved, statedAmount, statedMoney } from '../trades/amounts'
+import { movedMoney, statedAmount, statedMoney } from '../trades/amounts'
 import { removeEntry } from '../trades/editing'
 import { bookDividend } from './booking'
 import {
   dividendId,
   holdingDividends,
-  ofRecord,
+  fromRecord,
   openDividends,
   receivedOf,
   removeRecord,
@@ -54,7 +54,9 @@ function rowOf(account: Account, dividend: HoldingDividend): DividendRecord {
     quantity,
     asset_type: holding.type,
     amount: perUnit > 0 ? round(perUnit * quantity, 2) : dividend.due.own,
-    ...(isReinvested ? { actual_amount: null, actual_currency: null } : arrived(account, dividend, entry)),
+    ...(isReinvested
+      ? { actual_amount: null, actual_currency: null }
+      : receivedAmounts(account, dividend, entry)),
     exchange_rate: record?.exchange_rate ?? null,
     note: record?.note ?? '',
     has_transaction: entry !== undefined,
@@ -71,7 +73,7 @@ type Received = Pick<DividendRecord, 'actual_amount' | 'actual_currency'>
 const isClose = (one: number, other: number) => Math.abs(one - other) < 0.005
 
 /** The amount received, as typed, unless the transaction contains another one. Empty if no tax was deducted. */
-function arrived(account: Account, dividend: HoldingDividend, entry: Entry | undefined): Received {
+function receivedAmounts(account: Account, dividend: HoldingDividend, entry: Entry | undefined): Received {
   const { holding, currency, record } = dividend
   const typed = {
     actual_amount: record?.actual_amount ?? null,
@@ -79,7 +81,7 @@ function arrived(account: Account, dividend: HoldingDividend, entry: Entry | und
   }
   if (!entry || isClose(entry.original_amount ?? 0, receivedOf(account, dividend).own)) return typed
   const settled = settlementCurrency(holding)
-  const { amount } = moved(holding, entry)
+  const { amount } = movedMoney(holding, entry)
   return isClose(amount, statedAmount(holding, entry))
     ? { actual_amount: null, actual_currency: null }
     : { actual_amount: amount, actual_currency: settled === currency ? null : settled }
@@ -185,15 +187,15 @@ export function changeDividend(account: Account, id: string, body: Body): void {
   }
   if (isUnlinked) removeEntry(account, transactionOf(dividend)!.id)
   if (body.sync_transaction !== true) return
-  const entry = followNote(account, dividend, entered.note)
+  const entry = syncRemark(account, dividend, entered.note)
   const unchanged = { due: isDueSame, received: isDueSame && isReceivedSame }
   if (unchanged.received && isUnchanged(shown, body)) return
-  const changed = { ...(unchanged.received ? dividend : ofRecord(account, holding, entered)), entry }
+  const changed = { ...(unchanged.received ? dividend : fromRecord(account, holding, entered)), entry }
   writeTransaction(account, changed, body, unchanged)
 }
 
 /** If the transaction's remark is the same as the dividend's note, updates both. */
-function followNote({ book }: Account, { entry, record }: HoldingDividend, note: string): Entry | undefined {
+function syncRemark({ book }: Account, { entry, record }: HoldingDividend, note: string): Entry | undefined {
   if (!entry || !record?.note || entry.remark !== record.note || note === record.note) return entry
   const noted = { ...entry, remark: note }
   book.saveEntry(noted)

@@ -12,7 +12,7 @@ import { pricedInstrument, requireHolding } from '../holding'
 import type { Money } from '../position'
 import { statedMoney } from '../trades/amounts'
 import type { Valuation } from '../valuation'
-import { assignEntries, isNear, isOfItsSize, type HoldingDividend } from './matching'
+import { assignEntries, isNear, hasSimilarAmount, type HoldingDividend } from './matching'
 
 const hasEnteredFigures = (record: StoredDividend | undefined): record is EnteredDividend =>
   record?.quantity !== undefined
@@ -58,7 +58,7 @@ export function holdingDividends(
  */
 export const recordsOfDividend = (account: Account, entry: Entry): Entry[] =>
   holdingDividends(account, requireHolding(account, entry.asset_id)).flatMap((each) =>
-    each.isListed && each.entry && isNear(entry, each) && isOfItsSize(entry, each) ? each.entry : [],
+    each.isListed && each.entry && isNear(entry, each) && hasSimilarAmount(entry, each) ? each.entry : [],
   )
 
 /** Saving the holding clears the caches that depend on the record. */
@@ -90,7 +90,7 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
     for (const event of dividendsBetween(instrument, first.date, shiftDays(today, announced))) {
       const quantity = heldBefore(steps, event.exDate)
       if (quantity <= 0) continue
-      const listed = ofMarket(account, holding, event, quantity)
+      const listed = fromMarketData(account, holding, event, quantity)
       const record = recordsById.get(listed.id)
       recordsById.delete(listed.id)
       found.push({
@@ -103,21 +103,21 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
   for (const record of recordsById.values()) {
     if (!hasEnteredFigures(record)) continue
     if (!hasOwnId(record)) {
-      const own = ofOwnRecord(account, holding, record)
+      const own = fromTransactionRecord(account, holding, record)
       if (own) found.push(own)
       continue
     }
     const { ex_date: day } = record
     const isListed = instrument !== undefined && dividendsBetween(instrument, day, day).length > 0
-    found.push({ ...ofRecord(account, holding, record), isListed })
+    found.push({ ...fromRecord(account, holding, record), isListed })
   }
   found.sort(byDate)
   const others = assignEntries(
     book.entries(holding.id).filter(({ type }) => type === 'dividend'),
     found,
   )
-  for (const dividend of found) Object.assign(dividend, asStated(dividend))
-  const own = others.map((entry) => ofEntry(holding, steps, entry, recordsById.get(entry.id)))
+  for (const dividend of found) Object.assign(dividend, withStatedAmount(dividend))
+  const own = others.map((entry) => fromTransaction(holding, steps, entry, recordsById.get(entry.id)))
   return own.length ? [...found, ...own].sort(byDate) : found
 }
 
@@ -135,7 +135,7 @@ export function heldBefore(steps: Valuation['steps'], exDate: string): number {
   return round(steps[from - 1]?.quantity ?? 0, 4)
 }
 
-function ofMarket(
+function fromMarketData(
   account: Account,
   holding: Holding,
   { exDate, payDate, perUnit }: DividendEvent,
@@ -151,13 +151,13 @@ function ofMarket(
     perUnit,
     currency,
     quantity,
-    due: moneyOn(account, holding, exDate, { amount, currency }),
+    due: toMoney(account, holding, exDate, { amount, currency }),
     isManual: false,
     isListed: true,
   }
 }
 
-export function ofRecord(account: Account, holding: Holding, record: EnteredDividend): HoldingDividend {
+export function fromRecord(account: Account, holding: Holding, record: EnteredDividend): HoldingDividend {
   const { id, ex_date: exDate } = record
   const figures = enteredFigures(account, holding, record)
   return { id, holding, exDate, payDate: exDate, ...figures, record, isManual: true, isListed: false }
@@ -166,21 +166,21 @@ export function ofRecord(account: Account, holding: Holding, record: EnteredDivi
 function enteredFigures(account: Account, holding: Holding, record: EnteredDividend) {
   const { ex_date, cash_div_tax: perUnit, currency, quantity, exchange_rate: rate } = record
   const amount = round(perUnit * quantity, 2)
-  return { perUnit, currency, quantity, due: moneyOn(account, holding, ex_date, { amount, currency, rate }) }
+  return { perUnit, currency, quantity, due: toMoney(account, holding, ex_date, { amount, currency, rate }) }
 }
 
 /** Whether the record has an id of its own; otherwise, it has its transaction's id and is deleted with it. */
 const hasOwnId = ({ id, asset_id }: StoredDividend) => id.startsWith(`${asset_id}_`)
 
 /** The record of a transaction is valid while the transaction exists and has the same amount. */
-function ofOwnRecord(
+function fromTransactionRecord(
   account: Account,
   holding: Holding,
   record: EnteredDividend,
 ): HoldingDividend | undefined {
   const entry = account.book.entry(record.id)
   if (!entry) return undefined
-  const own = ofRecord(account, holding, { ...record, ex_date: entry.date })
+  const own = fromRecord(account, holding, { ...record, ex_date: entry.date })
   const gross = statedMoney(holding, entry)
   const isSame = [own.due.own - gross.own, own.due.cny - gross.cny].some((gap) => Math.abs(gap) < 0.02)
   // Use the exchange rate of the transaction, which may differ from the official one.
@@ -188,7 +188,7 @@ function ofOwnRecord(
 }
 
 /** A recorded dividend counts with the amount of its transaction, whatever quantity is known. */
-function asStated({
+function withStatedAmount({
   holding,
   entry,
   record,
@@ -213,7 +213,7 @@ function unitsPaid(sum: number, perUnit: number): number {
 }
 
 /** A dividend that isn't in the market data, so all its data comes from the transaction. */
-function ofEntry(
+function fromTransaction(
   holding: Holding,
   steps: Valuation['steps'],
   entry: Entry,
@@ -241,15 +241,15 @@ function ofEntry(
 
 /** The amount per unit, with as many decimals as needed to calculate the total from it. */
 function perUnitOf(amount: number, quantity: number): number {
-  const leads = (decimals: number) => round(round(amount / quantity, decimals) * quantity, 2) === amount
-  return round(amount / quantity, [4, 5, 6, 7].find(leads) ?? 8)
+  const givesAmount = (decimals: number) => round(round(amount / quantity, decimals) * quantity, 2) === amount
+  return round(amount / quantity, [4, 5, 6, 7].find(givesAmount) ?? 8)
 }
 
 /** The amount received, if the user typed it, otherwise the amount due. */
 export function receivedOf(account: Account, { holding, exDate, due, record }: HoldingDividend): Money {
   if (!hasEnteredFigures(record) || !record.actual_amount) return due
   const { actual_amount: amount, actual_currency, currency, exchange_rate } = record
-  return moneyOn(account, holding, exDate, {
+  return toMoney(account, holding, exDate, {
     amount,
     currency: actual_currency ?? currency,
     rate: actual_currency ? null : exchange_rate,
@@ -264,7 +264,7 @@ interface Foreign {
 }
 
 /** An amount in the holding's currency and in CNY. */
-function moneyOn(
+function toMoney(
   { today }: Account,
   { original_currency }: Holding,
   date: string,

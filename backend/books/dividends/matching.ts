@@ -37,7 +37,7 @@ export function isNear({ date }: Entry, { exDate, payDate }: HoldingDividend): b
 }
 
 /** Taxes, fees and exchange rates change the amount, but not by more than half. */
-export function isOfItsSize(entry: Entry, { holding, due }: HoldingDividend): boolean {
+export function hasSimilarAmount(entry: Entry, { holding, due }: HoldingDividend): boolean {
   const { cny } = statedMoney(holding, entry)
   return !cny || (cny > due.cny * 0.5 && cny < due.cny * 1.5)
 }
@@ -60,7 +60,7 @@ export function assignEntries(entries: Entry[], dividends: HoldingDividend[]): E
     if (entry.dividend_id || assigned.has(entry)) return []
     const near = dividends.filter((dividend) => !dividend.entry && isNear(entry, dividend))
     return near.flatMap((dividend) => {
-      const fits = isOfItsSize(entry, dividend)
+      const fits = hasSimilarAmount(entry, dividend)
       if (entry.dividend_id === null && !(fits && dividend.isListed)) return []
       const days = Math.abs(daysBetween(dividend.exDate, entry.date))
       return { entry, dividend, distance: days + (fits ? 0 : 100) + (entry.is_simple ? 1000 : 0) }

@@ -29,11 +29,11 @@ const earnedEvents = (account: Account, dividends?: HoldingDividend[]) =>
 
 const total = (events: DividendEvent[]) => sum(events.map(({ amount }) => amount))
 const displayTotal = (events: DividendEvent[]) => sum(events.map(({ display_amount }) => display_amount))
-const ofYear = (events: DividendEvent[], year: string | number) =>
+const eventsOfYear = (events: DividendEvent[], year: string | number) =>
   events.filter(({ ex_date }) => ex_date.startsWith(`${year}-`))
 
 const totalsOf = ({ today }: Account, events: DividendEvent[]): DividendTotals => {
-  const thisYear = ofYear(events, today.slice(0, 4))
+  const thisYear = eventsOfYear(events, today.slice(0, 4))
   return {
     total_earned: total(events),
     display_total_earned: displayTotal(events),
@@ -55,7 +55,7 @@ export function dividendAnalysis(account: Account): DividendAnalysis {
   const { total_count: _count, ...totals } = totalsOf(account, earned)
   return {
     ...totals,
-    this_year_count: ofYear(earned, account.today.slice(0, 4)).length,
+    this_year_count: eventsOfYear(earned, account.today.slice(0, 4)).length,
     stats_start_date: earned.at(-1)?.ex_date ?? '',
     display_currency: mainCurrency(account),
     timeline: timeline.map((event, index) => (index < mostComplete ? event : { ...event, sub_holdings: [] })),
@@ -115,7 +115,7 @@ function rankedShares(account: Account) {
   const currency = mainCurrency(account)
   const names = portfolioNames(account)
   const cny = (dividends: HoldingDividend[]) => sum(dividends.map(({ due }) => due.cny))
-  const shown = (dividends: HoldingDividend[]) =>
+  const totalDue = (dividends: HoldingDividend[]) =>
     sum(dividends.map(({ due, holding }) => toDisplayCurrency(currency, due, holding, today)))
   return (own: HoldingDividend[]): Omit<RankedShare, 'ratio' | 'this_year_ratio'> => {
     const { holding } = own[0]!
@@ -125,9 +125,9 @@ function rankedShares(account: Account) {
       portfolio_name: names.get(holding.portfolio_id) ?? '',
       quantity: book.valuation(holding).quantity,
       earned: cny(own),
-      display_earned: shown(own),
+      display_earned: totalDue(own),
       this_year_earned: cny(thisYear),
-      display_this_year_earned: shown(thisYear),
+      display_this_year_earned: totalDue(thisYear),
     }
   }
 }
@@ -153,13 +153,13 @@ export function dividendCalendar(account: Account, params: CalendarQuestion): Di
     )
     const shown = events.filter(({ ex_date }) => years.includes(Number(ex_date.slice(0, 4))))
     return {
-      years: years.map((year) => ({ year, ...period(ofYear(events, year)) })),
+      years: years.map((year) => ({ year, ...period(eventsOfYear(events, year)) })),
       total: total(shown),
       display_total: displayTotal(shown),
       total_event_count: shown.length,
     }
   }
-  const year = ofYear(events, readYear(params.year)).reverse()
+  const year = eventsOfYear(events, readYear(params.year)).reverse()
   const totals = {
     year_total: total(year),
     display_year_total: displayTotal(year),
@@ -205,7 +205,7 @@ export function dividendTimeline(
   { page, page_size, year }: { page?: string; page_size?: string; year?: string },
 ): DividendTimelinePage {
   const all = dividendEvents(account)
-  const events = year ? ofYear(all, readYear(year)) : all
+  const events = year ? eventsOfYear(all, readYear(year)) : all
   const size = Math.min(200, Math.max(1, Number(page_size) || 20))
   const from = (Math.max(1, Number(page) || 1) - 1) * size
   return {

@@ -31,7 +31,7 @@ export async function mailOperators(
 
 const lastReplyType = ({ replies }: StoredThread) => replies.at(-1)?.sender_type ?? null
 
-const everyThread = ({ store }: Context) => newestThreads(store.listAll<StoredThread>('feedback'))
+const allThreads = ({ store }: Context) => newestThreads(store.listAll<StoredThread>('feedback'))
 
 function findThread({ store, accountOf }: Context, id: string) {
   const account = accountOf(store.ownerOf('feedback', id) ?? fail(404, '反馈不存在'))
@@ -39,7 +39,7 @@ function findThread({ store, accountOf }: Context, id: string) {
 }
 
 export function feedbackStats(context: Context): FeedbackAdminStats {
-  const threads = everyThread(context)
+  const threads = allThreads(context)
   const needsReply = (thread: StoredThread) => lastReplyType(thread) === 'user'
   const count = (matches: (thread: StoredThread) => boolean) => threads.filter(matches).length
   return {
@@ -58,7 +58,7 @@ export function operatorList(
   context: Context,
   filter: { type?: string; status?: string; last_reply_type?: string },
 ): OperatorListItem[] {
-  return everyThread(context)
+  return allThreads(context)
     .map((thread) => ({
       id: thread.id,
       type: thread.type,

@@ -13,7 +13,7 @@ import { memoize } from '../memoize'
 import { arrangedHoldings, requirePortfolio } from '../portfolios/portfolioRecord'
 import type { Money } from '../position'
 import { positionBase, progressTo, rateOf } from '../rates'
-import { countedOf, totalsOf, type Counted } from '../totals'
+import { countHoldings, totalsOf, type Counted } from '../totals'
 import { linkedTo, listGoals, membersOf } from './goals'
 
 export function goalRecords(account: Account): Goal[] {
@@ -68,7 +68,7 @@ function timeProgress({ start_date, target_date }: StoredGoal, today: string): n
 }
 
 function groupsOf(account: Account, goal: StoredGoal, members: Holding[]): GoalMemberGroup[] {
-  const portfolios = groupBy(countedOf(account.book, members), ({ holding }) => holding.portfolio_id)
+  const portfolios = groupBy(countHoldings(account.book, members), ({ holding }) => holding.portfolio_id)
   return [...portfolios].map(([portfolio_id, group]) => {
     const assets = group.map((one) => memberRecord(account, goal, one))
     return {
@@ -86,14 +86,14 @@ function memberRecord(
   { target_amount, target_currency }: StoredGoal,
   { holding, figures }: Counted,
 ): GoalMember {
-  const shown = (money: Money | undefined) =>
+  const inTargetCurrency = (money: Money | undefined) =>
     money && toDisplayCurrency(target_currency, money, holding, today)
   const instrument = findInstrument(holding.system_asset_id)
   const { value, position, cumulative, interest, rate } = figures
   const earned = interest && { own: interest.today, cny: round(interest.today * rate, 2) }
   // Uses the same day for all members, so that their profits add up to the total.
   const { daily, dailyRate } = totalsOf(book, [holding], target_currency, today)
-  const amount = shown(value)!
+  const amount = inTargetCurrency(value)!
   return {
     asset_id: holding.id,
     name: book.nameOf(holding),
@@ -102,11 +102,11 @@ function memberRecord(
     ratio: round((amount / target_amount) * 100, 2),
     is_custom: !instrument,
     returns: {
-      daily_pnl: (instrument ? daily?.display : shown(earned)) ?? null,
+      daily_pnl: (instrument ? daily?.display : inTargetCurrency(earned)) ?? null,
       daily_rate: dailyRate ?? null,
-      holding_pnl: shown(position) ?? null,
-      holding_rate: rateOf(shown(position), shown(positionBase(figures))) ?? null,
-      cumulative_pnl: shown(cumulative) ?? null,
+      holding_pnl: inTargetCurrency(position) ?? null,
+      holding_rate: rateOf(inTargetCurrency(position), inTargetCurrency(positionBase(figures))) ?? null,
+      cumulative_pnl: inTargetCurrency(cumulative) ?? null,
       annual_rate: interest ? round((holding.annual_rate ?? 0) * 100, 4) : null,
       holding_enabled: holding.enable_cost_pnl,
     },
@@ -116,7 +116,7 @@ function memberRecord(
 function returnsOf(account: Account, goal: StoredGoal, members: Holding[]): GoalReturns {
   const { book, today } = account
   const { target_currency } = goal
-  const counted = countedOf(book, members)
+  const counted = countHoldings(book, members)
   const totals = totalsOf(book, members, target_currency, today)
   // Includes holdings that have been sold since, as they contributed to the day's profit.
   const { daily, dailyRate } = totalsOf(book, linkedTo(goal, book.holdings()), target_currency, today)

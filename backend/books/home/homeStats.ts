@@ -6,7 +6,7 @@ import { findInstrument } from '../../market/instruments'
 import { fromCny, mainCurrency, showsFxProfit, toDisplayCurrency } from '../display'
 import { netWorth } from '../liabilities/netWorth'
 import { holdingsOf, listPortfolios, portfolioNames } from '../portfolios/portfolioRecord'
-import { ownProfit, pnlMode, worthOf } from '../totals'
+import { ownProfit, pnlMode, totalValue } from '../totals'
 import { wealthOf, type Wealth } from '../wealth'
 
 export function homeStats(account: Account): HomeStats {
@@ -111,7 +111,7 @@ function distribution(account: Account, currency: string, wealth: Wealth): Distr
   const { cash, possessions, shareOf } = wealth
   const { book, today } = account
   const slices = listPortfolios(account).map(({ id, name, color }) => {
-    const { cny, display } = worthOf(book, holdingsOf(book, id), currency, today)
+    const { cny, display } = totalValue(book, holdingsOf(book, id), currency, today)
     return { name, value: cny, displayValue: display, percent: shareOf(cny), color }
   })
   const isCashUsed = book.cash.accounts().some((one) => book.cash.days(one.currency).length)

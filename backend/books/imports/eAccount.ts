@@ -11,7 +11,7 @@ import type { Holding } from '../../schema/assets'
 import type { SheetRows } from '../../spreadsheets/readWorkbook'
 import { groupBy } from '../groupBy'
 import { bareCode, readCode, readHoldingTable, type Cells } from './holdingTable'
-import { beginImport, heldAlready } from './importRecords'
+import { beginImport, duplicateStatus } from './importRecords'
 import { findTraded, matchesNameAndPrice } from './namedInstrument'
 import { readWrittenDate, readWrittenNumber } from './written'
 
@@ -176,6 +176,6 @@ function matched(
     nav: nav ?? quote.price,
     nav_date: nav_date || quote.date,
     amount: amount ?? round(shares! * (nav ?? quote.price), 2),
-    ...heldAlready(funds.held(fund), portfolioId),
+    ...duplicateStatus(funds.held(fund), portfolioId),
   }
 }

@@ -17,7 +17,7 @@ import { owedOn } from '../liabilities/netWorth'
 import { planOf } from '../liabilities/repaymentPlans'
 import { planRecord } from '../plans/planRecord'
 import { portfolioNames } from '../portfolios/portfolioRecord'
-import { asHeld } from '../trades/transactionRecord'
+import { withHeldQuantity } from '../trades/transactionRecord'
 import { getTransactionTypeName } from '../trades/typeNames'
 import { wealthTrend } from '../trend'
 import { valuationList, valuedAsset } from '../valuations/valuations'
@@ -32,7 +32,10 @@ const sheet = <Item>(name: string, items: Item[], columns: Column<Item>[]): Shee
 })
 
 /** Adds further sheets, unless they are empty. */
-const withMore = (main: Sheet, ...others: Sheet[]) => [main, ...others.filter(({ rows }) => rows.length)]
+const nonEmptySheets = (main: Sheet, ...others: Sheet[]) => [
+  main,
+  ...others.filter(({ rows }) => rows.length),
+]
 
 const named = (names: Record<string, string>, key: string | null | undefined) => names[key ?? ''] ?? key ?? ''
 const percent = (fraction: number | null | undefined) => (fraction ? round(fraction * 100, 4) : null)
@@ -93,7 +96,7 @@ export function todaySheets(account: Account): Sheet[] {
     const plan = planOf(account, debt.id)
     return plan ? { ...plan, debt } : []
   })
-  return withMore(
+  return nonEmptySheets(
     sheet('当前持仓快照', holdings, [
       ['组合', ({ holding }) => portfolios.get(holding.portfolio_id)],
       ['资产', ({ holding }) => book.nameOf(holding)],
@@ -194,7 +197,7 @@ export function todaySheets(account: Account): Sheet[] {
 export function movementSheets(account: Account, from: string, to: string): Sheet[] {
   const { book } = account
   const portfolios = portfolioNames(account)
-  const within = <Item>(items: Item[], dateOf: (item: Item) => string) =>
+  const inRange = <Item>(items: Item[], dateOf: (item: Item) => string) =>
     items.filter((item) => dateOf(item) >= from && dateOf(item) <= to).sort(oldestFirst(dateOf))
   const trades = book.holdings().flatMap((holding) => {
     // The same for all entries of a holding, of which there may be thousands.
@@ -203,7 +206,7 @@ export function movementSheets(account: Account, from: string, to: string): Shee
       asset: book.nameOf(holding),
       code: findInstrument(holding.system_asset_id)?.code,
     }
-    return book.entries(holding.id).map((entry) => ({ entry: asHeld(entry, book), about }))
+    return book.entries(holding.id).map((entry) => ({ entry: withHeldQuantity(entry, book), about }))
   })
   const cash = book.cash
     .accounts()
@@ -219,10 +222,10 @@ export function movementSheets(account: Account, from: string, to: string): Shee
   const payments = policyRecords(account).flatMap((policy) =>
     paymentRecords(account, policy.id).map((payment) => ({ ...payment, policy })),
   )
-  return withMore(
+  return nonEmptySheets(
     sheet(
       '交易流水记录',
-      within(trades, ({ entry }) => entry.date),
+      inRange(trades, ({ entry }) => entry.date),
       [
         ['日期', ({ entry }) => entry.date, 'date'],
         ['组合', ({ about }) => about.portfolio],
@@ -242,7 +245,7 @@ export function movementSheets(account: Account, from: string, to: string): Shee
     ),
     sheet(
       '现金流水',
-      within(cash, ({ entry_date }) => entry_date),
+      inRange(cash, ({ entry_date }) => entry_date),
       [
         ['日期', ({ entry_date }) => entry_date, 'date'],
         ['类型', ({ entry_type, transaction_type }) => named(moves, transaction_type ?? entry_type)],
@@ -254,7 +257,7 @@ export function movementSheets(account: Account, from: string, to: string): Shee
     ),
     sheet(
       '负债流水',
-      within(debts, ({ txn_date }) => txn_date),
+      inRange(debts, ({ txn_date }) => txn_date),
       [
         ['日期', ({ txn_date }) => txn_date, 'date'],
         ['负债', ({ debt }) => debt.name],
@@ -269,7 +272,7 @@ export function movementSheets(account: Account, from: string, to: string): Shee
     ),
     sheet(
       '估值记录',
-      within(values, ({ valued_on }) => valued_on),
+      inRange(values, ({ valued_on }) => valued_on),
       [
         ['日期', ({ valued_on }) => valued_on, 'date'],
         ['名称', ({ thing }) => thing.name],
@@ -280,7 +283,7 @@ export function movementSheets(account: Account, from: string, to: string): Shee
     ),
     sheet(
       '保单收支',
-      within(payments, ({ flow_date }) => flow_date),
+      inRange(payments, ({ flow_date }) => flow_date),
       [
         ['日期', ({ flow_date }) => flow_date, 'date'],
         ['保单', ({ policy }) => policy.name],
@@ -294,7 +297,7 @@ export function movementSheets(account: Account, from: string, to: string): Shee
 }
 
 /** Assets, debts and net worth on each day. */
-export function worthSheets(account: Account, from: string, to: string): Sheet[] {
+export function netWorthSheets(account: Account, from: string, to: string): Sheet[] {
   const display = mainCurrency(account)
   const trend = wealthTrend(account, 'all', display, false, Infinity)
   const owed = owedOn(account, trend?.dates ?? [], false, display)

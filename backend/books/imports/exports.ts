@@ -5,7 +5,7 @@ import { readDate, readText, type Body } from '../../input/body'
 import type { SendMail } from '../../mail/mail'
 import type { Sheet } from '../../spreadsheets/writeWorkbook'
 import { keepExport } from './exportFiles'
-import { movementSheets, todaySheets, worthSheets } from './exportSheets'
+import { movementSheets, todaySheets, netWorthSheets } from './exportSheets'
 
 /** The minimum time between two exports, in ms. */
 const pause = 60_000
@@ -24,7 +24,7 @@ export function exportSheets(account: Account, body: Body): Sheet[] {
   const sheets = [
     ...(body.include_holdings === true ? todaySheets(account) : []),
     ...(body.include_transactions === true ? movementSheets(account, from, to) : []),
-    ...(body.include_net_worth === true ? worthSheets(account, from, to) : []),
+    ...(body.include_net_worth === true ? netWorthSheets(account, from, to) : []),
   ]
   return sheets.length ? sheets : fail(422, '请至少选择一项导出内容')
 }

@@ -1,10 +1,10 @@
 import { isBeside, overlap } from '../../pictures/columns'
 import { middle, type Word } from '../../pictures/words'
 import { figureLabels, labelsOf } from './holdingLabels'
-import { findNamed, withCode } from './namedInstrument'
+import { findNamed, instrumentsWithCode } from './namedInstrument'
 
 /** Whether a text is the code of a listed asset. A quantity could look the same. */
-export const isListed = (text: string) => /^\d{5,6}$/.test(text) && withCode(text).length > 0
+export const isListed = (text: string) => /^\d{5,6}$/.test(text) && instrumentsWithCode(text).length > 0
 
 const codePattern = /(?<![\d.,])(?:(?:SH|SZ|HK)?(\d{5,6})(?:\.[A-Z]{2})?)(?![\d.,])/i
 /** The name in a text that also contains the code. */
@@ -14,7 +14,8 @@ export const nameBeside = (text: string) =>
     .replace(/\(\W*\)|^[A-Z]{2,5}$/g, '')
     .trim()
 const codeIn = (text: string) =>
-  codePattern.exec(text)?.[1] ?? (/^[A-Z]{2,5}$/.test(text) && withCode(text).length ? text : undefined)
+  codePattern.exec(text)?.[1] ??
+  (/^[A-Z]{2,5}$/.test(text) && instrumentsWithCode(text).length ? text : undefined)
 
 /** Words on such pages that aren't part of an asset's name. */
 const pageWords =
@@ -71,7 +72,7 @@ export function startAt(word: Word, words: Word[], heading: Word | undefined): S
 /** A ticker without a name nearby is used as the name. */
 function tickerAt(word: Word, code: string, words: Word[]): Start | undefined {
   const isNamed = words.some((one) => isName(one) && (isBelow(one, word, 1.2) || isBeside(one, word)))
-  const isTicker = !isNamed && withCode(code).length > 0 && /^[A-Z]/.test(code)
+  const isTicker = !isNamed && instrumentsWithCode(code).length > 0 && /^[A-Z]/.test(code)
   return isTicker ? { name: code, code, words: [word] } : undefined
 }
 
@@ -116,7 +117,7 @@ function isCode(word: Word, words: Word[], heading: Word | undefined): boolean {
   const isFigureOf = (label: Word) =>
     figureLabels(label).length > 0 && isBeside(label, word) && label.box.x < word.box.x
   if (!code || words.some(isFigureOf)) return false
-  return withCode(code).length > 0 || !heading || /代码|代号/.test(heading.text)
+  return instrumentsWithCode(code).length > 0 || !heading || /代码|代号/.test(heading.text)
 }
 
 const isCodeOf = (name: string, { text }: Word) => {

@@ -36,7 +36,7 @@ export function importRecord({ digest: _digest, ...record }: StoredImport): Impo
 }
 
 /** The user's existing holding of an asset: in the target portfolio, or else in another one. */
-export function heldAlready(same: Holding[], portfolioId: unknown) {
+export function duplicateStatus(same: Holding[], portfolioId: unknown) {
   const held = same.find(({ portfolio_id }) => portfolio_id === portfolioId) ?? same[0]
   return {
     duplicate_status: held ? 'exists' : 'none',

@@ -8,23 +8,23 @@ export interface Named {
   code?: string
 }
 
-const plain = (name: string) => name.toLowerCase().replace(/[\s()\[\]·.…]/g, '')
-const namesOf = ({ name, displayName = '' }: Instrument) => [name, displayName].filter(Boolean).map(plain)
+const normalize = (name: string) => name.toLowerCase().replace(/[\s()\[\]·.…]/g, '')
+const namesOf = ({ name, displayName = '' }: Instrument) => [name, displayName].filter(Boolean).map(normalize)
 const withoutClass = (name: string) => name.replace(/[a-e]$/, '')
 
 /**
  * Whether the name has something in common with the asset's. Otherwise, a misread digit in the code would lead to
  * another asset.
  */
-function resembles(instrument: Instrument, name: string): boolean {
-  const read = plain(name)
+function hasSimilarName(instrument: Instrument, name: string): boolean {
+  const read = normalize(name)
   const pairs = Array.from({ length: Math.max(0, read.length - 1) }, (_, index) =>
     read.slice(index, index + 2),
   )
   return !pairs.length || pairs.some((pair) => namesOf(instrument).some((known) => known.includes(pair)))
 }
 
-export const withCode = (code: string) =>
+export const instrumentsWithCode = (code: string) =>
   instruments.filter((one) => one.code === code.toUpperCase().replace(/^(SH|SZ|HK)|\.[A-Z]{2}$/g, ''))
 
 interface Priced extends Named {
@@ -33,19 +33,21 @@ interface Priced extends Named {
 
 /** Funds and shares may have the same code and similar names, so the price is compared, too. */
 export const matchesNameAndPrice = (instrument: Instrument, { name, nav }: Priced, today: string) =>
-  resembles(instrument, name) && !(nav && isFarFrom(nav, newestPrice(instrument, today).price))
+  hasSimilarName(instrument, name) && !(nav && isFarFrom(nav, newestPrice(instrument, today).price))
 
 /** The exchange-traded asset with this code. Spreadsheets may have removed leading zeros. */
 export const findTraded = (row: Priced & { code: string }, today: string) =>
   [0, 5, 6]
-    .flatMap((length) => withCode(row.code.padStart(length, '0')))
+    .flatMap((length) => instrumentsWithCode(row.code.padStart(length, '0')))
     .find((one) => one.exchangeTraded && (/^[A-Z]/.test(one.code) || matchesNameAndPrice(one, row, today)))
 
 /** Finds an asset by its code, or else by its name, which may be cut off. A fund's share class is never guessed. */
 export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | undefined {
-  const coded = code ? withCode(code).filter((one) => name === code || resembles(one, name)) : []
+  const coded = code
+    ? instrumentsWithCode(code).filter((one) => name === code || hasSimilarName(one, name))
+    : []
   if (coded.length) return coded[0]
-  const read = plain(name)
+  const read = normalize(name)
   const exact = instruments.filter((one) => namesOf(one).includes(read))
   if (exact.length) return exact[0]
   if (read.length < 4) return undefined
@@ -66,5 +68,6 @@ export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | und
 }
 
 /** Whether a name that is cut off or lacks the share class may be this asset's. */
-export const mayBe = (instrument: Instrument, name: string) =>
-  plain(name).length >= 4 && namesOf(instrument).some((known) => known.startsWith(withoutClass(plain(name))))
+export const mayHaveName = (instrument: Instrument, name: string) =>
+  normalize(name).length >= 4 &&
+  namesOf(instrument).some((known) => known.startsWith(withoutClass(normalize(name))))

@@ -10,7 +10,7 @@ import type { PlacedText } from '../../pictures/placedText'
 import { isFarFrom, isProduct, type Figure } from '../../pictures/words'
 import type { StoredImport } from '../../schema/imports'
 import { provesProfit, readHoldingTexts, type ReadHolding, type RejectReason } from './holdingTexts'
-import { beginImport, heldAlready } from './importRecords'
+import { beginImport, duplicateStatus } from './importRecords'
 import { findNamed } from './namedInstrument'
 
 const refusals: Record<RejectReason, string> = {
@@ -49,7 +49,7 @@ export function readHoldingPictures(
     const same = account.book
       .holdings()
       .filter(({ system_asset_id: id }) => id && id === item.system_asset_id)
-    return { ...item, ...heldAlready(same, body.portfolio_id) }
+    return { ...item, ...duplicateStatus(same, body.portfolio_id) }
   })
   const { id } = note({ total_count: items.length, status: 'parsing' })
   const countStatus = (status: string) => items.filter(({ match_status }) => match_status === status).length
@@ -125,7 +125,7 @@ function identifyWorth({ facts, amount }: ReadHolding, instrument: Instrument | 
 const valueOf = (figure: Figure | undefined) => figure?.value ?? null
 
 /** Drops figures that contradict the others. */
-function dropRefuted(read: ReadHolding['facts'], price: Figure | undefined, quote: Quote | undefined) {
+function dropContradicting(read: ReadHolding['facts'], price: Figure | undefined, quote: Quote | undefined) {
   const { units, worth } = read
   const unitPrice = read.price?.value ?? (units && worth ? worth.value / units.value : quote?.price)
   // Some platforms show the cost of the whole position.
@@ -150,7 +150,7 @@ function checkFigures(read: ReadHolding['facts'], instrument: Instrument | undef
   const quote = instrument && latestQuote(instrument, today)
   const isCash = instrument && isMoneyMarketFund(instrument)
   const price = read.price ?? (isCash ? { value: 1, rounding: 0 } : undefined)
-  const { units, cost, profit, isProved } = dropRefuted(read, price, quote)
+  const { units, cost, profit, isProved } = dropContradicting(read, price, quote)
   const product = read.units && price ? round(read.units.value * price.value, 2) : null
   const market_value = read.worth?.value ?? product
   const known = {

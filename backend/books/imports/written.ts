@@ -2,7 +2,7 @@ import { isDate, shiftDays } from '../../../src/api/days'
 import { readFigure } from '../../../src/api/numbers'
 
 /** Converts full-width characters and long dashes to normal ones. */
-const plain = (text: string) =>
+const normalize = (text: string) =>
   text
     .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
     .replace(/[\s\u3000]+/g, ' ')
@@ -16,7 +16,7 @@ const unit = /(?:元|份|股|CNY|HKD|USD|港元|美元)$/i
  * Parses a number as written by users and platforms, e.g. "¥1,234.50元". Undefined unless the whole text is a number.
  */
 export function readWrittenNumber(text: string): number | undefined {
-  const plainText = plain(text).replaceAll(' ', '')
+  const plainText = normalize(text).replaceAll(' ', '')
   const inner = /^\((.+)\)$/.exec(plainText)?.[1]
   const bare = (inner ?? plainText).replace(currency, '$1').replace(unit, '')
   // In accounting, brackets mean a negative number.
@@ -42,7 +42,7 @@ export const withHourApart = (text: string): string =>
 /** The last time in a text. Undefined if it uses a 12-hour clock. */
 export function readWrittenTime(text: string): string | undefined {
   if (/\d ?[ap]m\b|[上下]午/i.test(text)) return undefined
-  const times = withHourApart(plain(text)).match(/([01]\d|2[0-3]|(?<!\d)\d):[0-5]\d(:[0-5]\d)?(?!\d)/g)
+  const times = withHourApart(normalize(text)).match(/([01]\d|2[0-3]|(?<!\d)\d):[0-5]\d(:[0-5]\d)?(?!\d)/g)
   return times?.at(-1)!.replace(/^\d:/, '0$&')
 }
 
@@ -52,7 +52,7 @@ const lastDayNumber = 73_050
 
 /** Parses a date as written by users and platforms, with or without a time. */
 export function readWrittenDate(text: string): string | undefined {
-  const plainText = withHourApart(plain(text))
+  const plainText = withHourApart(normalize(text))
   const number = /^\d{5}(\.\d+)?$/.test(plainText) ? Math.floor(Number(plainText)) : 0
   if (number >= firstDayNumber && number <= lastDayNumber) return shiftDays('1899-12-30', number)
   const [, year, month = '', day = ''] =

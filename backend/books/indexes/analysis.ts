@@ -9,7 +9,7 @@ import type { Holding } from '../../schema/assets'
 import { mainCurrency, toDisplayCurrency } from '../display'
 import { totalsOf, type Total, type Totals } from '../totals'
 import { rangeStart } from '../trend'
-import { costPoint, excludedBecause, investedBy } from './costPoint'
+import { costPoint, exclusionReason, netPurchases } from './costPoint'
 import { membersOf } from './members'
 import { changeBetween, performanceOf, viewOf } from './overview'
 
@@ -77,7 +77,7 @@ function tradesOf(
 }
 
 /** The holdings assigned to an index, with their trades. */
-function countedFor(account: Account, index: Index, holdings: Holding[], currency: string) {
+function assignedHoldings(account: Account, index: Index, holdings: Holding[], currency: string) {
   const { book, today } = account
   const portfolios = new Map(account.list('portfolios').map(({ id, name }) => [id, name]))
   return holdings.map((holding) => {
@@ -89,15 +89,15 @@ function countedFor(account: Account, index: Index, holdings: Holding[], currenc
     }
     const { trades, moved } = tradesOf(account, index, holding, named, currency)
     const { cleared, value } = book.valuation(holding)
-    const reason = excludedBecause(moved, cleared)
+    const reason = exclusionReason(moved, cleared)
     const member: IndexMember = {
       ...named,
       market_value: value.cny,
       display_market_value: toDisplayCurrency(currency, value, holding, today),
       cost_included: reason === undefined,
       cost_excluded_reason: reason ?? null,
-      recorded_net_buy: investedBy(moved, 'amount'),
-      display_recorded_net_buy: investedBy(moved, 'display_amount'),
+      recorded_net_buy: netPurchases(moved, 'amount'),
+      display_recorded_net_buy: netPurchases(moved, 'display_amount'),
       tx_count: trades.length,
     }
     return { member, trades, moved, cleared }
@@ -132,7 +132,7 @@ export function indexAnalysis(account: Account, index: Index, range = '1y'): Ind
   const { book, today } = account
   const currency = mainCurrency(account)
   const holdings = membersOf(account, index)
-  const members = countedFor(account, index, holdings, currency)
+  const members = assignedHoldings(account, index, holdings, currency)
   const held = members.filter(({ cleared }) => !cleared)
   const included = held.filter(({ member }) => member.cost_included)
   const cost = costPoint(included.flatMap(({ moved }) => moved))
@@ -161,8 +161,8 @@ export function indexAnalysis(account: Account, index: Index, range = '1y'): Ind
     range_performance: changeBetween(quotes[0], latest),
     performance: performanceOf(index, today),
     ...bothCurrencies('total_market_value', totals.value),
-    net_invest: investedBy(moved, 'amount'),
-    display_net_invest: investedBy(moved, 'display_amount'),
+    net_invest: netPurchases(moved, 'amount'),
+    display_net_invest: netPurchases(moved, 'display_amount'),
     pnl_summary: profitsOf(account, holdings, totals, currency),
     assets: members.map(({ member }) => member),
     timeline: timeline.sort(oldestFirst(({ date }) => date)),

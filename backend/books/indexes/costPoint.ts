@@ -4,7 +4,7 @@ import { round } from '../../../src/api/numbers'
 type Traded = Pick<IndexTrade, 'direction' | 'amount' | 'point'>
 
 /** Purchases minus sales. */
-export function investedBy<Key extends string>(
+export function netPurchases<Key extends string>(
   trades: ({ direction: IndexTrade['direction'] } & Record<Key, number>)[],
   key: Key,
 ): number {
@@ -26,13 +26,13 @@ function unitsOf(trades: Traded[]): number {
  */
 function reasonOf(trades: Traded[]): CostExcludedReason | null | undefined {
   if (!trades.some(({ direction }) => direction === 'buy')) return 'no_buy'
-  if (investedBy(trades, 'amount') <= 0) return 'net_sell'
+  if (netPurchases(trades, 'amount') <= 0) return 'net_sell'
   if (trades.some(({ point }) => !point)) return 'point_missing'
   return unitsOf(trades) > 0 ? undefined : null
 }
 
 /** Undefined if the holding is included. */
-export const excludedBecause = (trades: Traded[], isCleared: boolean) =>
+export const exclusionReason = (trades: Traded[], isCleared: boolean) =>
   isCleared ? 'cleared' : reasonOf(trades)
 
 /**
@@ -41,5 +41,5 @@ export const excludedBecause = (trades: Traded[], isCleared: boolean) =>
  */
 export function costPoint(trades: Traded[]): number | null {
   const units = unitsOf(trades)
-  return units > 0 ? round(investedBy(trades, 'amount') / units, 2) : null
+  return units > 0 ? round(netPurchases(trades, 'amount') / units, 2) : null
 }

@@ -10,7 +10,7 @@ import { removeEntry } from '../trades/editing'
 import { readEntry } from '../trades/readEntry'
 import { recordEntry } from '../trades/recording'
 import { indexAnalysis } from './analysis'
-import { costPoint, excludedBecause } from './costPoint'
+import { costPoint, exclusionReason } from './costPoint'
 import { candidatesFor, membersOf, resetMembers, setMembers } from './members'
 import { changeView, indexOverview, orderIndexes } from './overview'
 
@@ -51,7 +51,7 @@ test.each([
   ['as much money at half the level buys twice the points', [trade('buy', 1, 4), trade('buy', 1, 2)], 2.67],
   ['a profit that was taken lowers the cost', [trade('buy', 300, 3000), trade('sell', 200, 4000)], 2000],
 ])("calculates the user's cost in index points: %s", (_what, trades, expected) => {
-  expect(excludedBecause(trades, false)).toBeUndefined()
+  expect(exclusionReason(trades, false)).toBeUndefined()
   expect(costPoint(trades)).toBe(expected)
 })
 
@@ -62,7 +62,7 @@ test.each([
   ['cleared', [trade('buy', 100, 10)], true],
   [null, [trade('buy', 100, 10), trade('sell', 60, 5)], false],
 ] as const)('excludes from the cost in index points: %s', (reason, trades, isCleared) => {
-  expect(excludedBecause([...trades], isCleared)).toBe(reason)
+  expect(exclusionReason([...trades], isCleared)).toBe(reason)
 })
 
 test('calculates the cost from transactions, also on holidays and days without an index level', () => {

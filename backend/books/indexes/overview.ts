@@ -8,7 +8,7 @@ import type { Holding } from '../../schema/assets'
 import type { StoredIndexView } from '../../schema/indexes'
 import { mainCurrency } from '../display'
 import { groupBy } from '../groupBy'
-import { worthOf } from '../totals'
+import { totalValue } from '../totals'
 import { rangeStart } from '../trend'
 import { indexOfHolding, requireIndex } from './members'
 
@@ -34,7 +34,7 @@ function overviewItem(account: Account, index: Index, members: Holding[]): Index
   const { is_hidden, force_show } = viewOf(account, index)
   const has_position = members.some((holding) => !book.valuation(holding).cleared)
   const currency = mainCurrency(account)
-  const value = worthOf(book, members, currency, today)
+  const value = totalValue(book, members, currency, today)
   return {
     index_code: index.code,
     index_name: index.name,

@@ -44,7 +44,7 @@ function recordOf(policy: StoredPolicy, { today, payments, subjects, files }: So
   const own = payments.get(policy.id) ?? []
   const premiums = own.filter(isPremium)
   const is_expired = hasEnded(policy, today)
-  const plan = followPlan(policy, premiums, is_expired)
+  const plan = premiumProgress(policy, premiums, is_expired)
   const next_payment_date = is_expired || plan.is_paid_off ? null : dueDay(policy, own)
   const daysTo = (date: string | null) => (date ? daysBetween(today, date) : null)
   const days_to_expiry = surrendered_on ? null : daysTo(policy.coverage_end_date)
@@ -65,7 +65,7 @@ function recordOf(policy: StoredPolicy, { today, payments, subjects, files }: So
 }
 
 /** The progress of the premiums. If premiums are recorded, they are counted; otherwise, the user's number is used. */
-function followPlan(policy: StoredPolicy, premiums: StoredPayment[], isOver: boolean) {
+function premiumProgress(policy: StoredPolicy, premiums: StoredPayment[], isOver: boolean) {
   const { premium_amount: premium, premium_frequency, payment_years } = policy
   const paid_periods = premiums.length || policy.paid_periods
   const total_periods = periodsOf(premium_frequency, payment_years)
@@ -73,16 +73,16 @@ function followPlan(policy: StoredPolicy, premiums: StoredPayment[], isOver: boo
   // After the end of the cover, no premiums are due.
   const remaining_periods =
     total_periods === null || isOver ? null : Math.max(0, total_periods - paid_periods)
-  const of = (periods: number | null) =>
+  const amountFor = (periods: number | null) =>
     periods === null || premium === null ? null : round(periods * premium, 2)
   return {
     paid_periods,
     premium_flow_count: premiums.length,
     total_periods,
     is_paid_off,
-    total_paid: premiums.length ? sum(premiums.map(({ amount }) => amount)) : of(paid_periods),
+    total_paid: premiums.length ? sum(premiums.map(({ amount }) => amount)) : amountFor(paid_periods),
     remaining_periods,
-    remaining_amount: of(remaining_periods),
+    remaining_amount: amountFor(remaining_periods),
   }
 }
 

@@ -39,7 +39,7 @@ const labels = {
 type Label = keyof typeof labels
 
 /** Converts full-width characters to normal ones, and removes spaces except between Latin words. */
-const plain = (text: string) =>
+const normalize = (text: string) =>
   text
     .replace(/[\uff01-\uff5e]/g, (sign) => String.fromCharCode(sign.charCodeAt(0) - 0xfee0))
     .replace(/[\s\u3000]+/g, ' ')
@@ -54,7 +54,7 @@ interface Word extends PlacedText {
 }
 
 function readWord({ text, box }: PlacedText): Word {
-  const written = plain(text)
+  const written = normalize(text)
   const plainText = simplified(written)
   for (const [label, pattern] of Object.entries(labels) as [Label, RegExp][]) {
     const found = new RegExp(
@@ -98,7 +98,7 @@ function joinLabels(words: Word[]): Word[] {
 }
 
 /** The value of a label if its own text has none: the text to the right, or else the text below. */
-function answersOf(word: Word, words: Word[]): Word[] {
+function valuesBeside(word: Word, words: Word[]): Word[] {
   if (word.value) return []
   const { x, y, width, height } = word.box
   const right = words
@@ -113,16 +113,16 @@ function answersOf(word: Word, words: Word[]): Word[] {
     .slice(0, 1)
   const lines = column.length && !column.some(({ label }) => label) ? column : below
   if (lines.some(({ label }) => label)) return []
-  return [...lines, ...continued(lines.at(-1), words)]
+  return [...lines, ...furtherLines(lines.at(-1), words)]
 }
 
 /** The further lines of a long value. A line beside another label belongs to that one. */
-function continued(last: Word | undefined, words: Word[]): Word[] {
+function furtherLines(last: Word | undefined, words: Word[]): Word[] {
   const isFree = (word: Word) =>
     !word.label &&
     !words.some((other) => other.label && Math.abs(middle(other) - middle(word)) < word.box.height)
   const next = last && words.find((word) => word !== last && isContinued(last, word) && isFree(word))
-  return next ? [next, ...continued(next, words)] : []
+  return next ? [next, ...furtherLines(next, words)] : []
 }
 
 /** The order matters, e.g. a cancer policy for life isn't life insurance. */
@@ -255,7 +255,7 @@ function withoutCovers(words: Word[]): Word[] {
 function split(words: Word[]): Found[] {
   const policies: Found[] = []
   let current: Found | undefined
-  const begin = () => {
+  const startPolicy = () => {
     current = { facts: {}, texts: [] }
     policies.push(current)
     return current
@@ -267,17 +267,17 @@ function split(words: Word[]): Found[] {
     if (title) {
       // A name in a table repeats the title. A title without any facts was only a heading.
       const isAnew = !current || Object.keys(current.facts).some((label) => label !== 'name')
-      const policy = isAnew || !current ? begin() : current
+      const policy = isAnew || !current ? startPolicy() : current
       policy.title = title
     }
     if (word.label) {
-      const values = answersOf(word, words)
+      const values = valuesBeside(word, words)
       values.forEach((value) => assigned.add(value))
       const value = word.value || values.map(({ written }) => written).join('')
       if (!value) continue
       const isAnew =
         word.label === 'policy_no' && current?.facts.policy_no && current.facts.policy_no !== value
-      const policy = isAnew || !current ? begin() : current
+      const policy = isAnew || !current ? startPolicy() : current
       if (word.label === 'premium' && isTotal(word)) delete policy.facts.premium
       policy.facts[word.label] ??= word.label === 'premium' ? `${value} ${word.text}` : value
       policy.texts.push(value)

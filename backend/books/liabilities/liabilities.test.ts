@@ -14,7 +14,7 @@ import {
   addLiability,
   changeLiability,
   changeMovement,
-  correct,
+  correctDebt,
   debtOf,
   liabilityRecord,
   movementRecords,
@@ -22,7 +22,7 @@ import {
   removeLiability,
   removeMovement,
   repay,
-  settle,
+  settleDebt,
 } from './liabilities'
 import { balanceSheet, liabilitySummary } from './netWorth'
 import { planOf, savePlan } from './repaymentPlans'
@@ -105,7 +105,7 @@ test("each instalment first pays the month's interest, and is taken from the pay
 test("an instalment's interest is based on the debt at that time, also after a wrong correction was deleted", () => {
   const { id } = borrow({ annual_rate: '0.049' })
   savePlan(account, id, { plan_mode: 'fixed', day_of_month: 10, monthly_amount: 5307.27 })
-  const wrong = correct(account, id, { new_outstanding: 100_000 })!
+  const wrong = correctDebt(account, id, { new_outstanding: 100_000 })!
   moveOn('2026-02-10')
   expect(movementRecords(account, id)[0]).toMatchObject({ interest_amount: 408.33 })
   removeMovement(account, wrong.id)
@@ -190,7 +190,7 @@ test('a reopened debt continues its plan on the next due date, however it was se
   savePlan(account, id, { plan_mode: 'fixed', day_of_month: 15, monthly_amount: 400 })
   moveOn('2026-03-15')
   expect([debtOf(account, id).settled, planOf(account, id)!.status]).toEqual([true, 'completed'])
-  const settlements = [() => pay(id, { amount: 200 }), () => settle(account, id)]
+  const settlements = [() => pay(id, { amount: 200 }), () => settleDebt(account, id)]
   for (const [month, settleAgain] of [...settlements, undefined].entries()) {
     // Nothing was due in the half year in between.
     moveOn(`202${7 + month}-01-20`)
@@ -221,14 +221,14 @@ test('refuses to repay more than is owed, and reopens a settled debt if somethin
   expect(() => pay(id, { amount: 100, interest_amount: 101 })).toThrow('利息不能大于还款金额')
   pay(id, { amount: 501, interest_amount: 1, txn_date: '2026-01-10' })
   expect(debtOf(account, id).owed).toBe(0)
-  correct(account, id, { new_outstanding: 300 })
-  correct(account, id, { new_outstanding: 200 })
+  correctDebt(account, id, { new_outstanding: 300 })
+  correctDebt(account, id, { new_outstanding: 200 })
   const [lowered] = movementRecords(account, id)
   changeMovement(account, lowered!.id, { amount: 50, txn_date: today })
   expect(debtOf(account, id).owed).toBe(250)
-  correct(account, id, { new_outstanding: 250, new_principal: 1200, remark: '银行对账' })
+  correctDebt(account, id, { new_outstanding: 250, new_principal: 1200, remark: '银行对账' })
   expect(movementRecords(account, id)[0]).toMatchObject({ amount: 0, remark: '银行对账' })
-  settle(account, id)
+  settleDebt(account, id)
   expect(liabilityRecord(account, account.get('liabilities', id)!)).toMatchObject({
     status: 'closed',
     outstanding_amount: 0,
@@ -241,8 +241,8 @@ test('refuses to repay more than is owed, and reopens a settled debt if somethin
 test('deleting a correction also restores the principal', () => {
   const { id } = borrow({ principal: '1000' })
   const principal = () => account.get('liabilities', id)!.principal
-  const first = correct(account, id, { new_outstanding: 900, new_principal: 1100 })!
-  const second = correct(account, id, { new_outstanding: 950, new_principal: 1200 })!
+  const first = correctDebt(account, id, { new_outstanding: 900, new_principal: 1100 })!
+  const second = correctDebt(account, id, { new_outstanding: 950, new_principal: 1200 })!
   removeMovement(account, first.id)
   expect(principal()).toBe(1200)
   removeMovement(account, second.id)
@@ -251,9 +251,9 @@ test('deleting a correction also restores the principal', () => {
 
 test('a principal that was corrected separately remains when an earlier correction is deleted', () => {
   const { id } = borrow({ principal: '1000' })
-  const first = correct(account, id, { new_outstanding: 900, new_principal: 1100 })!
-  correct(account, id, { new_outstanding: 900, new_principal: 1200 })
-  const last = correct(account, id, { new_outstanding: 950, new_principal: 1300 })!
+  const first = correctDebt(account, id, { new_outstanding: 900, new_principal: 1100 })!
+  correctDebt(account, id, { new_outstanding: 900, new_principal: 1200 })
+  const last = correctDebt(account, id, { new_outstanding: 950, new_principal: 1300 })!
   const left = [first, last].map((correction) => {
     removeMovement(account, correction.id)
     return account.get('liabilities', id)!.principal
@@ -264,7 +264,7 @@ test('a principal that was corrected separately remains when an earlier correcti
 test('after several corrections of the principal, the last remaining one applies', () => {
   const { id } = borrow({ principal: '1000', outstanding_amount: '300' })
   const [first, back, last] = [400, 1000, 450].map((new_principal) =>
-    correct(account, id, { new_outstanding: 300, new_principal, remark: '对账' }),
+    correctDebt(account, id, { new_outstanding: 300, new_principal, remark: '对账' }),
   )
   const left = [back, last, first].map((correction) => {
     removeMovement(account, correction!.id)
@@ -296,7 +296,7 @@ test('shows debts in dollars in CNY if one of them was in CNY', () => {
   expect(balanceSheet(account)).toMatchObject({ liability_display_currency: 'USD' })
   const { id } = borrow({ principal: '20000' })
   moveOn('2026-01-30')
-  settle(account, id)
+  settleDebt(account, id)
   const { liability_display_currency: currency, trends } = balanceSheet(account)
   expect(currency).toBe('CNY')
   expect(trends['30d']?.find(({ date }) => date === '2026-01-25')?.liabilities).toBeGreaterThan(26_000)

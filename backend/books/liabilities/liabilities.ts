@@ -46,7 +46,7 @@ export interface Debt {
 export const monthlyInterest = (owed: number, annual_rate: number | null) =>
   round((owed * (annual_rate ?? 0)) / 12, 2)
 
-function followDebt(movements: StoredMovement[]): Debt {
+function replayMovements(movements: StoredMovement[]): Debt {
   let owed = 0
   let settled = false
   let overpaid = false
@@ -64,14 +64,14 @@ function followDebt(movements: StoredMovement[]): Debt {
   return { owed, settled, steps, overpaid }
 }
 
-export const debtOf = (account: Account, id: string) => followDebt(movementsOf(account, id))
+export const debtOf = (account: Account, id: string) => replayMovements(movementsOf(account, id))
 
 /** All debts, including closed ones, in the order in which they were recorded. */
 export function listDebts(account: Account): { liability: StoredLiability; debt: Debt }[] {
   const movements = groupBy(account.list('liability_movements'), ({ liability_id }) => liability_id)
   return account
     .list('liabilities')
-    .map((liability) => ({ liability, debt: followDebt(movements.get(liability.id) ?? []) }))
+    .map((liability) => ({ liability, debt: replayMovements(movements.get(liability.id) ?? []) }))
 }
 
 export function liabilityRecords(account: Account): Liability[] {
@@ -249,7 +249,7 @@ export function repay(account: Account, id: string, repayment: Repayment): Store
 }
 
 /** Sets the outstanding amount and the principal. Undefined if nothing changes. */
-export function correct(account: Account, id: string, body: Body): StoredMovement | undefined {
+export function correctDebt(account: Account, id: string, body: Body): StoredMovement | undefined {
   const liability = requireLiability(account, id)
   const owed = readNumber(body.new_outstanding, '剩余应还') ?? -1
   const principal = readNumber(body.new_principal, '贷款本金') ?? liability.principal
@@ -270,7 +270,7 @@ export function correct(account: Account, id: string, body: Body): StoredMovemen
   })
 }
 
-export function settle(account: Account, id: string): void {
+export function settleDebt(account: Account, id: string): void {
   requireLiability(account, id)
   if (debtOf(account, id).settled) fail(422, '该负债已结清')
   move(account, id, { txn_type: 'close', amount: 0, txn_date: account.today })
@@ -307,7 +307,7 @@ export function removeMovement(account: Account, id: string): void {
   const movement = requireMovement(account, id)
   const { payment_id, liability_id } = movement
   if (payment_id) removePayment(account, payment_id)
-  takeBackPrincipal(account, movement)
+  restorePrincipal(account, movement)
   account.remove('liability_movements', id)
   refuseOverpaid(account, liability_id)
 }
@@ -316,7 +316,7 @@ export function removeMovement(account: Account, id: string): void {
  * Restores the principal from before a deleted correction. If a later correction changed it again, that one's value
  * stays, and returns to the older value when it is deleted.
  */
-function takeBackPrincipal(account: Account, { id, liability_id, principal }: StoredMovement) {
+function restorePrincipal(account: Account, { id, liability_id, principal }: StoredMovement) {
   if (!principal) return
   const { from, to } = principal
   const liability = requireLiability(account, liability_id)

@@ -11,11 +11,11 @@ import { requireHolding } from '../holding'
  */
 export function reachedOn(anchor: StoredAnchor, instrument: Instrument, today: string): string | undefined {
   const { direction, anchor_price, armed_on } = anchor
-  const isBeyond = (price: number) => (direction === 'buy' ? price <= anchor_price : price >= anchor_price)
+  const isReached = (price: number) => (direction === 'buy' ? price <= anchor_price : price >= anchor_price)
   const [known, ...later] = pricesSince(instrument, armed_on, today)
-  let wasBeyond = known !== undefined && isBeyond(known.price)
+  let wasBeyond = known !== undefined && isReached(known.price)
   for (const { date, price } of later) {
-    const beyond = isBeyond(price)
+    const beyond = isReached(price)
     if (beyond && !wasBeyond) return date
     wasBeyond = beyond
   }

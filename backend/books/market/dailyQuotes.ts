@@ -19,7 +19,7 @@ import { groupBy } from '../groupBy'
 import { arrangedHoldings, portfolioNames } from '../portfolios/portfolioRecord'
 import type { Money } from '../position'
 import { rateOf } from '../rates'
-import { countedOf, type Counted } from '../totals'
+import { countHoldings, type Counted } from '../totals'
 
 const marketNames: Record<MarketCode, string> = { a: 'A股', hk: '港股', us: '美股' }
 
@@ -155,7 +155,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
     return { quote, base: sum(gains.map(({ madeOn }) => madeOn)) }
   }
 
-  const held = countedOf(
+  const held = countHoldings(
     book,
     arrangedHoldings(account).filter(({ system_asset_id }) => system_asset_id),
   ).filter(({ figures }) => figures.quantity > 0)

@@ -8,7 +8,7 @@ import { createHolding } from '../assets/creation'
 import { automaticBooking } from '../dividends/automaticBooking'
 import { bookDueEntries } from '../due'
 import { addPolicy } from '../insurance/policies'
-import { addLiability, settle } from '../liabilities/liabilities'
+import { addLiability, settleDebt } from '../liabilities/liabilities'
 import { savePlan } from '../liabilities/repaymentPlans'
 import { addPlan } from '../plans/plans'
 
@@ -122,7 +122,10 @@ test('a target price notifies again after it was reset and the price has crossed
 test.each<[what: string, silence: () => void]>([
   ['an anchor without a reminder', () => wait({ notify_enabled: false })],
   ['a debt without a reminder', () => borrow('车贷', { repayment_day: 5, advance_days: -1 })],
-  ['a debt that is paid', () => settle(account, borrow('车贷', { repayment_day: 5, advance_days: 1 }).id)],
+  [
+    'a debt that is paid',
+    () => settleDebt(account, borrow('车贷', { repayment_day: 5, advance_days: 1 }).id),
+  ],
   ['a premium after the last one', () => insure({ payment_years: 2, paid_periods: 2 })],
   ['a premium after the end of its cover', () => insure({ coverage_end_date: '2026-02-14' })],
   ['an emptied deposit', () => deposit('旧存单', 0, { custom_maturity_date: '2026-02-01' })],

@@ -102,7 +102,7 @@ export function correctExecution(account: Account, id: string, body: Body): void
 }
 
 /** Stores the transaction's data, including the user's corrections, to restore it if the execution is redone. */
-function asBooked({ invest_mode, ...before }: StoredExecution, trade: Entry): Partial<StoredExecution> {
+function bookedData({ invest_mode, ...before }: StoredExecution, trade: Entry): Partial<StoredExecution> {
   const transaction = {
     date: trade.date,
     create_time: trade.create_time,
@@ -133,7 +133,7 @@ export function revokeExecution(account: Account, id: string, body: Body): void 
   account.put('plan_executions', id, {
     ...before,
     status: 'revoked',
-    ...(trade && asBooked(before, trade)),
+    ...(trade && bookedData(before, trade)),
     transaction_id: null,
     failure_reason: reason.filter(Boolean).join('：') || null,
   })

@@ -22,11 +22,11 @@ export function amountsOn(holding: Holding, plan: StoredPlan, date: string) {
   const { amount, fee_value, fee_mode, confirmed_rate } = plan
   if (!holding.is_hk_connect || !confirmed_rate) return { amount, fee_value }
   const rate = exchangeRate(holding.original_currency, date)
-  const follow = <Value>(own: Value) =>
+  const atCurrentRate = <Value>(own: Value) =>
     own === null || own === undefined ? own : round(round(Number(own) * confirmed_rate, 2) / rate, 2)
   return {
-    amount: follow(amount),
-    fee_value: fee_mode === 'percent' ? fee_value : follow(fee_value),
+    amount: atCurrentRate(amount),
+    fee_value: fee_mode === 'percent' ? fee_value : atCurrentRate(fee_value),
     exchange_rate: rate,
   }
 }

@@ -40,7 +40,7 @@ const isFollowing = ({ follows_payer, linked_asset_id: own }: Partial<StoredPlan
  * Updates the plans of a holding whose payment account has changed. A plan with its own account keeps it, unless the
  * currency no longer fits.
  */
-export function followPayer(account: Account, before: Holding, changed: Holding): void {
+export function updatePayers(account: Account, before: Holding, changed: Holding): void {
   const hasOtherMoney = settlementCurrency(before) !== settlementCurrency(changed)
   if (before.linked_asset_id === changed.linked_asset_id && !hasOtherMoney) return
   for (const plan of account.list('recurring_plans')) {

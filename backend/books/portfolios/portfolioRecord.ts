@@ -11,7 +11,7 @@ import { fromCny, mainCurrency, portfolioCurrency, toDisplayCurrency } from '../
 import { memoize } from '../memoize'
 import { progressTo } from '../rates'
 import { chosenTags } from '../tags/tags'
-import { ownProfit, totalsOf, worthOf, type Totals } from '../totals'
+import { ownProfit, totalsOf, totalValue, type Totals } from '../totals'
 
 export const requirePortfolio = (account: Account, id: unknown): StoredPortfolio =>
   account.get('portfolios', id) ?? fail(404, '组合不存在或已删除')
@@ -89,7 +89,7 @@ function goalFields(
   holdings: Holding[],
 ) {
   if (!goal_amount) return { goal_progress: 0, goal_remaining: null }
-  const { display: reached } = worthOf(book, holdings, goal_currency || 'CNY', today)
+  const { display: reached } = totalValue(book, holdings, goal_currency || 'CNY', today)
   return {
     goal_progress: progressTo(goal_amount, reached),
     goal_remaining: round(goal_amount - reached, 2),
@@ -137,7 +137,7 @@ function kindSummaries(book: Book, holdings: Holding[], currency: string, today:
   const kinds = ['system', 'custom'].flatMap((type) => {
     const group = active.filter((holding) => (type === 'system') === Boolean(holding.system_asset_id))
     if (!group.length) return []
-    const { cny: amount, display } = worthOf(book, group, currency, today)
+    const { cny: amount, display } = totalValue(book, group, currency, today)
     const shown = { original_amount: display, original_currency: currency }
     return [{ type, amount, ...shown, asset_count: group.length }]
   })

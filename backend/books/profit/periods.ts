@@ -15,7 +15,7 @@ import { profitDays, type ProfitDay } from './profitDays'
  * Adds up the days of a period. The rate of return refers to the average invested capital: each day's opening value
  * minus the profit made since the start of the period.
  */
-function addUp(days: ProfitDay[]): ProfitOfPeriod {
+function profitOfPeriod(days: ProfitDay[]): ProfitOfPeriod {
   if (!days.length) return { pnl: null, display_pnl: null, return_rate: null }
   let capital = 0
   let gained = 0
@@ -32,7 +32,7 @@ function addUp(days: ProfitDay[]): ProfitOfPeriod {
 }
 
 export function profitOfDay(account: Account, date: string, portfolioId?: string): ProfitOfPeriod {
-  return addUp(profitDays(account, { portfolioId, from: date, to: date }))
+  return profitOfPeriod(profitDays(account, { portfolioId, from: date, to: date }))
 }
 
 export function profitMonth(
@@ -46,11 +46,11 @@ export function profitMonth(
     from: `${prefix}-01`,
     to: `${prefix}-${daysInMonth(year, month)}`,
   })
-  const { pnl, display_pnl, return_rate } = addUp(days)
+  const { pnl, display_pnl, return_rate } = profitOfPeriod(days)
   return {
     year,
     month,
-    days: days.map((day) => ({ date: day.date, ...addUp([day]) })),
+    days: days.map((day) => ({ date: day.date, ...profitOfPeriod([day]) })),
     month_total: pnl,
     display_month_total: display_pnl,
     month_return_rate: return_rate,
@@ -60,13 +60,13 @@ export function profitMonth(
 }
 
 /** Splits a year into parts of `monthsOfPart` months, including those without a profit. */
-function yearInParts(account: Account, year: number, monthsOfPart: number, portfolioId?: string) {
+function splitYear(account: Account, year: number, monthsOfPart: number, portfolioId?: string) {
   const days = profitDays(account, { portfolioId, from: `${year}-01-01`, to: `${year}-12-31` })
   const partOf = ({ date }: ProfitDay) => Math.ceil(Number(date.slice(5, 7)) / monthsOfPart)
-  const { pnl, display_pnl, return_rate } = addUp(days)
+  const { pnl, display_pnl, return_rate } = profitOfPeriod(days)
   return {
     parts: Array.from({ length: 12 / monthsOfPart }, (_, index) =>
-      addUp(days.filter((day) => partOf(day) === index + 1)),
+      profitOfPeriod(days.filter((day) => partOf(day) === index + 1)),
     ),
     totals: {
       year,
@@ -79,12 +79,12 @@ function yearInParts(account: Account, year: number, monthsOfPart: number, portf
 }
 
 export function profitMonths(account: Account, year: number, portfolioId?: string): ProfitMonths {
-  const { parts, totals } = yearInParts(account, year, 1, portfolioId)
+  const { parts, totals } = splitYear(account, year, 1, portfolioId)
   return { ...totals, months: parts.map((part, index) => ({ month: index + 1, ...part })) }
 }
 
 export function profitQuarters(account: Account, year: number, portfolioId?: string): ProfitQuarters {
-  const { parts, totals } = yearInParts(account, year, 3, portfolioId)
+  const { parts, totals } = splitYear(account, year, 3, portfolioId)
   return { ...totals, quarters: parts.map((part, index) => ({ quarter: index + 1, ...part })) }
 }
 
@@ -92,11 +92,11 @@ export function profitYears(account: Account, portfolioId?: string): ProfitYears
   const days = profitDays(account, { portfolioId })
   const yearOf = ({ date }: ProfitDay) => Number(date.slice(0, 4))
   const years = [...new Set(days.map(yearOf))]
-  const { pnl, display_pnl } = addUp(days)
+  const { pnl, display_pnl } = profitOfPeriod(days)
   return {
     total: pnl,
     display_total: display_pnl,
     display_currency: mainCurrency(account),
-    years: years.map((year) => ({ year, ...addUp(days.filter((day) => yearOf(day) === year)) })),
+    years: years.map((year) => ({ year, ...profitOfPeriod(days.filter((day) => yearOf(day) === year)) })),
   }
 }

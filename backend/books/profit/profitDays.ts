@@ -56,9 +56,9 @@ export function profitDays(account: Account, params: DaysParams): ProfitDay[] {
       pnl[day]! += cny[index]!
       displayPnl[day]! += shown[index]!
     }
-    addLasting(worth, evening, days, value)
+    addDailyChanges(worth, evening, days, value)
   }
-  addUp(worth)
+  accumulate(worth)
   const found: ProfitDay[] = []
   isKnown.forEach((known, day) => {
     if (!known) return
@@ -90,8 +90,8 @@ export function trendDays(account: Account, metric: ProfitMetric, params: DaysPa
     addProfit(cny, evening, days, profit.cny, days.daily.cny)
     if (display !== cny) addProfit(display, evening, days, shown(profit), shown(days.daily))
   }
-  addUp(cny)
-  if (display !== cny) addUp(display)
+  accumulate(cny)
+  if (display !== cny) accumulate(display)
   const found: TrendDay[] = []
   hasPrice.forEach((isPriced, day) => {
     if (isPriced) found.push({ date: toDate(evening + day), cny: cny[day]!, display: display[day]! })
@@ -120,7 +120,7 @@ function find(account: Account, { portfolioId, from, to }: DaysParams) {
 }
 
 /** Adds the daily changes of a figure. Without a price, it stays unchanged. */
-function addLasting(changes: Float64Array, evening: number, days: HoldingDays, figure: Float64Array) {
+function addDailyChanges(changes: Float64Array, evening: number, days: HoldingDays, figure: Float64Array) {
   let index = days.from(evening + 1)
   let before = figure[index - 1] ?? 0
   changes[0]! += before
@@ -158,7 +158,7 @@ function addProfit(
   }
 }
 
-function addUp(changes: Float64Array) {
+function accumulate(changes: Float64Array) {
   for (let day = 1; day < changes.length; day++) changes[day]! += changes[day - 1]!
 }
 

@@ -45,11 +45,11 @@ export function bestAndWorst<Row extends Figures, Figures>(
   { figure, by = figure }: { figure(row: Figures): number | null; by?(row: Figures): number | null },
   limit?: number,
 ): { profit_top: Row[]; loss_top: Row[] } {
-  const pick = (direction: 1 | -1) => {
+  const rank = (direction: 1 | -1) => {
     const belongs = (value: number | null) => value !== null && (direction > 0 ? value >= 0 : value < 0)
     const key = (row: Row) => direction * (by(row) ?? -direction * Infinity)
     const found = rows.filter((row) => belongs(figure(row)))
     return found.sort((one, other) => key(other) - key(one)).slice(0, limit)
   }
-  return { profit_top: pick(1), loss_top: pick(-1) }
+  return { profit_top: rank(1), loss_top: rank(-1) }
 }

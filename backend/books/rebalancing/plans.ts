@@ -16,7 +16,7 @@ import { portfoliosIn, readScope, scopeOfToday } from '../charts/scope'
 import { mainCurrency } from '../display'
 import { countedPolicies } from '../insurance/countedPolicies'
 import { totalOf } from '../totals'
-import { allNodes, ownedIn, planTree } from './tree'
+import { allNodes, assetsInCategory, planTree } from './tree'
 
 export const requireRebalancePlan = (account: Account, id: string): StoredRebalancePlan =>
   account.get('rebalance_plans', id) ?? fail(404, '方案不存在或已删除')
@@ -73,7 +73,7 @@ function healthOf(tree: PlanNode[]): RebalancePlan['health'] {
 
 export function planNodeAssets(account: Account, id: string, path: string): PlanNodeAsset[] {
   const plan = requireRebalancePlan(account, id)
-  const found = ownedIn(account, ownedByPlan(account, plan), plan.hierarchy, path)
+  const found = assetsInCategory(account, ownedByPlan(account, plan), plan.hierarchy, path)
   return found.sort(largestFirst).map(({ holding, instrument, name, portfolio, value }) => ({
     asset_id: holding?.id,
     name,

@@ -111,7 +111,12 @@ export const allNodes = (tree: PlanNode[]): PlanNode[] =>
   tree.flatMap((node) => [node, ...allNodes(node.children ?? [])])
 
 /** The assets in one category. */
-export function ownedIn(account: Account, owned: Owned[], hierarchy: PlanLevel[], path: string): Owned[] {
+export function assetsInCategory(
+  account: Account,
+  owned: Owned[],
+  hierarchy: PlanLevel[],
+  path: string,
+): Owned[] {
   const dimensions = hierarchy.map((level) => dimensionOf(account, level))
   const pathOf = (one: Owned) => dimensions.map((dimension) => keyIn(dimension, one)).join('.')
   return owned.filter((one) => `${pathOf(one)}.`.startsWith(`${path}.`))

@@ -12,7 +12,7 @@ const amountIn = (holding: Holding, entry: Entry) =>
 export const isPaidFor = (entry: Entry) => entry.type === 'buy' || isOpeningBaseline(entry)
 
 /** The money that a trade moves, including the fee. A tiny sale may cost more than it brings in. */
-export function moved(holding: Holding, entry: Entry): { direction: 'in' | 'out'; amount: number } {
+export function movedMoney(holding: Holding, entry: Entry): { direction: 'in' | 'out'; amount: number } {
   const fee = (holding.is_hk_connect ? entry.fee : entry.original_fee) ?? 0
   const amount = round(amountIn(holding, entry) - (isPaidFor(entry) ? 0 : fee), 2)
   return { direction: isPaidFor(entry) || amount < 0 ? 'out' : 'in', amount: Math.abs(amount) }

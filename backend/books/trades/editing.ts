@@ -11,9 +11,9 @@ import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
 import { removeMovement } from '../liabilities/liabilities'
 import type { Valuation } from '../valuation'
-import { moved, statedAmount } from './amounts'
+import { movedMoney, statedAmount } from './amounts'
 import { readEntry } from './readEntry'
-import { linkedHalf, saveChecked, withMoney } from './recording'
+import { linkedHalf, saveChecked, withPayment } from './recording'
 
 /** The fields of an entry without a counterpart. */
 export const unlinked = { linked_role: null, linked_asset_id: null, linked_transaction_id: null }
@@ -31,7 +31,7 @@ function touch(account: Account, holdingId: string) {
  * Keeps both stored amounts if the user hasn't changed the money, as calculating them again could change them by a
  * cent. For Hong Kong Connect, the form shows CNY, even if the trade was paid in HKD.
  */
-function keptMoney(
+function unchangedMoney(
   before: Entry,
   body: Body,
   own: 'original_amount' | 'original_fee',
@@ -98,7 +98,7 @@ function returnToFormerAccount(account: Account, holding: Holding, { paid_into, 
   const currency = payer ? settlementCurrency(payer) : cash?.currency
   if (!currency) return entry
   const funding = { linked_asset_id: payer?.id, cash_account_id: cash?.id }
-  return withMoney(account, paidIn(holding, currency), entry, funding)
+  return withPayment(account, paidIn(holding, currency), entry, funding)
 }
 
 /** The entry with the user's changes. */
@@ -120,8 +120,8 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
     ...(takesNewRate ? { original_amount, original_fee } : { exchange_rate }),
     ...body,
     ...(!takesNewRate && {
-      ...keptMoney(before, body, 'original_amount', 'amount'),
-      ...keptMoney(before, body, 'original_fee', 'fee'),
+      ...unchangedMoney(before, body, 'original_amount', 'amount'),
+      ...unchangedMoney(before, body, 'original_fee', 'fee'),
     }),
     asset_id,
     type,
@@ -158,7 +158,7 @@ function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeo
     saveChecked(account, { ...half, ...times })
   }
   for (const cash of book.cash.entriesOf(entry.id)) {
-    const change = { ...moved(paidIn(holding, cash.currency), entry), entry_date: entry.date }
+    const change = { ...movedMoney(paidIn(holding, cash.currency), entry), entry_date: entry.date }
     book.cash.saveEntry({ ...cash, ...change })
   }
 }

@@ -113,7 +113,7 @@ const settled = new WeakMap<Account, string>()
  * Executes the orders whose price has been published. Called before each request. If one fails, the user can complete
  * it, and it is tried again on another day or after the data has changed.
  */
-export function settlePending(account: Account): void {
+export function executePending(account: Account): void {
   if (!account.count('pending_transactions')) return
   const state = () => {
     const waiting = account.list('pending_transactions').map(({ id }) => id)

@@ -10,7 +10,7 @@ import { statedAmount } from './amounts'
 import { linkedHalf, movesMoney, refuseOversold, type Funding } from './recording'
 
 /** Inserts the entry by its date, after those of the same day. */
-function withEntry(entries: Entry[], entry: Entry): Entry[] {
+function insertEntry(entries: Entry[], entry: Entry): Entry[] {
   const index = entries.findIndex(({ date }) => date > entry.date)
   return index < 0 ? [...entries, entry] : entries.toSpliced(index, 0, entry)
 }
@@ -20,13 +20,13 @@ export function previewEntry(account: Account, entry: Entry, funding: Funding): 
   const holding = requireHolding(account, entry.asset_id)
   const entries = book.entries(holding.id)
   const before = book.valuation(holding)
-  const entriesAfter = withEntry(entries, entry)
+  const entriesAfter = insertEntry(entries, entry)
   const after = valueHolding(holding, entriesAfter, today)
   refuseOversold(book, holding, { before, after, entries: entriesAfter, date: entry.date })
   if (movesMoney(entry) && funding.linked_asset_id) {
     const half = linkedHalf(account, holding, entry, funding.linked_asset_id, '')
     const linked = requireHolding(account, half.asset_id)
-    const paid = withEntry(book.entries(linked.id), half)
+    const paid = insertEntry(book.entries(linked.id), half)
     refuseOversold(book, linked, {
       before: book.valuation(linked),
       after: valueHolding(linked, paid, today),

@@ -9,7 +9,7 @@ import { bookCash, requireCashAccount } from '../cash/cash'
 import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
 import { valueHolding, type Valuation } from '../valuation'
-import { isPaidFor, moved } from './amounts'
+import { isPaidFor, movedMoney } from './amounts'
 import { readPayer } from './payer'
 
 export const movesMoney = ({ type, sub_type }: Entry) => type !== 'adjustment' && sub_type !== 'reinvest'
@@ -40,13 +40,13 @@ export interface Funding {
 /** Stores an entry, with its counterpart in a linked asset or its cash entry. */
 export function recordEntry(account: Account, draft: Entry, funding: Funding): Entry {
   const holding = requireHolding(account, draft.asset_id)
-  const entry = withMoney(account, holding, { ...draft, id: draft.id || account.newId() }, funding)
+  const entry = withPayment(account, holding, { ...draft, id: draft.id || account.newId() }, funding)
   saveChecked(account, entry)
   return entry
 }
 
 /** Books the payment of an entry, and stores the account in it. */
-export function withMoney(account: Account, holding: Holding, entry: Entry, funding: Funding): Entry {
+export function withPayment(account: Account, holding: Holding, entry: Entry, funding: Funding): Entry {
   if (!movesMoney(entry)) return entry
   if (funding.linked_asset_id) {
     const half = linkedHalf(account, holding, entry, funding.linked_asset_id, account.newId())
@@ -61,7 +61,7 @@ export function withMoney(account: Account, holding: Holding, entry: Entry, fund
   if (!funding.cash_account_id) return entry
   const cash = requireCashAccount(account, funding.cash_account_id, settlementCurrency(holding))
   bookCash(account, cash, {
-    ...moved(holding, entry),
+    ...movedMoney(holding, entry),
     entry_date: entry.date,
     transaction_id: entry.id,
     transaction_type: entry.type,
@@ -116,7 +116,7 @@ export function linkedHalf(
 ): Entry {
   const linked = requireHolding(account, readPayer(account, holding, linkedId))
   const instrument = findInstrument(linked.system_asset_id)
-  const { direction, amount } = moved(holding, entry)
+  const { direction, amount } = movedMoney(holding, entry)
   const cny = Math.abs((entry.amount ?? 0) - (isPaidFor(entry) ? 0 : (entry.fee ?? 0)))
   return {
     id,

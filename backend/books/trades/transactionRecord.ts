@@ -13,7 +13,7 @@ import { publishedNetValue } from './pending'
 
 export function transactionRecord(stored: Entry, sources: RecordSources): Transaction {
   const { holding: find, nameOf, portfolios } = sources
-  const entry = asHeld(stored, sources)
+  const entry = withHeldQuantity(stored, sources)
   const holding = find(entry.asset_id)
   const {
     original_cost_price: _cost,
@@ -45,7 +45,10 @@ export function transactionRecord(stored: Entry, sources: RecordSources): Transa
 }
 
 /** A baseline without a quantity is shown with the quantity held then, and its value. */
-export function asHeld(entry: Entry, { holding: find, entries }: Pick<Book, 'holding' | 'entries'>): Entry {
+export function withHeldQuantity(
+  entry: Entry,
+  { holding: find, entries }: Pick<Book, 'holding' | 'entries'>,
+): Entry {
   const holding = isBaseline(entry) && typeof entry.quantity !== 'number' && find(entry.asset_id)
   if (!holding) return entry
   const all = entries(holding.id)
@@ -99,7 +102,7 @@ export function transactionDetail(account: Account, entry: Entry): TransactionDe
     linked_group_id: linked && [entry.id, linked.transaction_id ?? linked.liability_id].sort().join(':'),
     linked_counterpart: linked,
     asset_info: assetRecord(holding, book.valuation(holding), sources),
-    anchor_info: isBaseline(entry) ? anchorInfo(asHeld(entry, book)) : null,
+    anchor_info: isBaseline(entry) ? anchorInfo(withHeldQuantity(entry, book)) : null,
   }
 }
 

@@ -5,7 +5,7 @@ import { CanvasRenderer } from 'echarts/renderers'
 
 use([LineChart, GridComponent, TooltipComponent, CanvasRenderer])
 
-export function drawBare(place: HTMLElement, categories: string[], values: number[]): void {
+export function drawBareChart(place: HTMLElement, categories: string[], values: number[]): void {
   init(place).setOption({
     tooltip: { trigger: 'axis' },
     xAxis: { type: 'category', data: categories },

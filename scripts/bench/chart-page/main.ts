@@ -36,32 +36,32 @@ function showChart(onDrawn: () => void) {
 }
 
 async function showBare(onDrawn: () => void) {
-  const { drawBare } = await import('./bareChart')
-  drawBare(place, categories, values)
+  const { drawBareChart } = await import('./bareChart')
+  drawBareChart(place, categories, values)
   onDrawn()
 }
 
 const isBare = location.search === '?bare'
 
 document.querySelector('#show')?.addEventListener('click', ({ timeStamp }) => {
-  const drawn = () =>
+  const markDrawn = () =>
     requestAnimationFrame(() =>
       setTimeout(() => (document.body.dataset.drawnAfter = String(performance.now() - timeStamp))),
     )
-  if (isBare) void showBare(drawn)
-  else showChart(drawn)
+  if (isBare) void showBare(markDrawn)
+  else showChart(markDrawn)
 })
 
 /** Notes the longest frame since the finger's first movement. */
 function noteFrames() {
   let last = performance.now()
   let slowest = 0
-  const next = (time: number) => {
+  const measureFrame = (time: number) => {
     slowest = Math.max(slowest, time - last)
     last = time
     document.body.dataset.slowestFrame = String(slowest)
-    requestAnimationFrame(next)
+    requestAnimationFrame(measureFrame)
   }
-  requestAnimationFrame(next)
+  requestAnimationFrame(measureFrame)
 }
 addEventListener('touchmove', noteFrames, { once: true, capture: true })
