@@ -46,7 +46,7 @@ export function saveStartSnapshot(): void {
   writeSwrCache(name, user.userInfo, {
     app: appScript(),
     theme,
-    html: draw(card),
+    html: snapshotHtml(card),
     from: sources.map((key) => [key, endOf(key)]),
   })
 }
@@ -57,7 +57,7 @@ const endOf = (key: string) => String(readItemText(key)).slice(-100)
 export const clearStartSnapshot = () => removeSwrCache(name, useUserStore().userInfo)
 
 /** The card in its parent elements, without their other children. */
-function draw(card: Element): string {
+function snapshotHtml(card: Element): string {
   let picture = card.cloneNode(true) as HTMLElement
   for (
     let ancestor = card.parentElement;

@@ -16,12 +16,12 @@ export function useDesensitize() {
     if (!name) return '--'
     if (!shouldHideName.value) return name
     const letters = [...name]
-    const ends = (first: number, stars: string, last: number) =>
+    const maskMiddle = (first: number, stars: string, last: number) =>
       letters.slice(0, first).join('') + stars + letters.slice(letters.length - last).join('')
     if (letters.length === 1) return '*'
-    if (letters.length === 2) return ends(1, '*', 0)
-    if (letters.length <= 4) return ends(1, '**', 1)
-    return letters.length <= 7 ? ends(2, '***', 2) : ends(2, '***', 3)
+    if (letters.length === 2) return maskMiddle(1, '*', 0)
+    if (letters.length <= 4) return maskMiddle(1, '**', 1)
+    return letters.length <= 7 ? maskMiddle(2, '***', 2) : maskMiddle(2, '***', 3)
   }
 
   function maskCode(code: string | null | undefined): string {

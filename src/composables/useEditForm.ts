@@ -16,14 +16,14 @@ export function useEditForm<Stored, Form extends object>(
   const form = ref(empty) as Ref<Form>
   /** The stored values, as last received. */
   const stored = shallowRef<Form>()
-  function take(known: Stored | undefined) {
+  function fillFrom(known: Stored | undefined) {
     if (known === undefined) return
     const latest = read(known)
     // A copy, so that editing a list in the form doesn't change the stored values it is compared with.
     form.value = deepCopy(stored.value ? mergeEdits(latest, stored.value, form.value, together) : latest)
     stored.value = latest
   }
-  watch(query.data, take, { immediate: true, flush: 'sync' })
+  watch(query.data, fillFrom, { immediate: true, flush: 'sync' })
   return {
     form,
     stored,
@@ -35,7 +35,7 @@ export function useEditForm<Stored, Form extends object>(
     /** Fetches the current record and merges it into the form. Rejects if the request fails. */
     async mergeLatest(): Promise<Form> {
       // Needed if the page was closed meanwhile: the watcher above has stopped then.
-      if (query.state.value !== 'idle') take(await query.renew())
+      if (query.state.value !== 'idle') fillFrom(await query.renew())
       return form.value
     },
   }

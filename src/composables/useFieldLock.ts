@@ -7,14 +7,14 @@ const partsOf = (page: PageLifecycle | undefined, parts: string) => [
 /** The latest save that locked each element. When an earlier save ends, the element stays locked. */
 const owners = new WeakMap<Element, symbol>()
 
-function free(part: Element) {
+function unlock(part: Element) {
   owners.delete(part)
   part.removeAttribute('inert')
 }
 
 /** Unlocks the page after the user closed a sheet that is still saving. */
-export const freePage = (page: PageLifecycle | undefined) =>
-  partsOf(page, 'main, [role="dialog"]:not([aria-busy="true"]) > .body').forEach(free)
+export const unlockPage = (page: PageLifecycle | undefined) =>
+  partsOf(page, 'main, [role="dialog"]:not([aria-busy="true"]) > .body').forEach(unlock)
 
 /**
  * Makes the page and its open sheets inert while saving, so that the user can't change what was confirmed. The
@@ -31,6 +31,6 @@ export function useFieldLock() {
       owners.set(part, save)
       part.setAttribute('inert', '')
     }
-    return () => open.filter((part) => owners.get(part) === save).forEach(free)
+    return () => open.filter((part) => owners.get(part) === save).forEach(unlock)
   }
 }

@@ -32,9 +32,9 @@ export function useFocusTrap(layer: Ref<HTMLElement | null | undefined>, isOpen:
     layer,
     (element) => {
       if (!element) return
-      if (!element.contains(document.activeElement)) takeFocus(element)
+      if (!element.contains(document.activeElement)) focusLayer(element)
       element.addEventListener('keydown', (event) => {
-        if (event.key === 'Tab') turnAround(event, element)
+        if (event.key === 'Tab') wrapFocus(event, element)
       })
     },
     { flush: 'post' },
@@ -42,7 +42,7 @@ export function useFocusTrap(layer: Ref<HTMLElement | null | undefined>, isOpen:
 }
 
 /** Focuses the field marked with `autofocus` and selects its text; without one, focuses the layer itself. */
-function takeFocus(layer: HTMLElement): void {
+function focusLayer(layer: HTMLElement): void {
   const field = layer.querySelector<HTMLInputElement>('input[autofocus], [autofocus] input')
   // Don't focus a masked amount: the focus would reveal it.
   if (!field || field.value.includes('****')) return layer.focus({ preventScroll: true })
@@ -57,7 +57,7 @@ function takeFocus(layer: HTMLElement): void {
 }
 
 /** Moves the focus from the last element to the first, and back. */
-function turnAround(event: KeyboardEvent, element: HTMLElement): void {
+function wrapFocus(event: KeyboardEvent, element: HTMLElement): void {
   const stops = [...element.querySelectorAll<HTMLElement>(focusable)].filter((stop) => stop.offsetParent)
   const edge = event.shiftKey ? stops[0] : stops.at(-1)
   if (document.activeElement !== edge && document.activeElement !== element) return

@@ -73,7 +73,7 @@ export function useInfiniteQuery<E extends Endpoint>(
     while (found.items.length < Math.min(count, found.total)) {
       const next = await fetchPage(params, found.items.length, display)
       if (!next.items.length) break
-      found = joined(found, next, idOf)
+      found = appendPage(found, next, idOf)
     }
     seen = { key, count: found.items.length }
     return found
@@ -118,7 +118,7 @@ export function useInfiniteQuery<E extends Endpoint>(
       moreFailed.value = Boolean(list.problem.value)
       return
     }
-    list.change((found) => joined(found, next, idOf))
+    list.change((found) => appendPage(found, next, idOf))
     seen = { key, count: items.value.length }
   }
 
@@ -141,7 +141,7 @@ export function useInfiniteQuery<E extends Endpoint>(
   }
 }
 
-function joined<Item>(found: Slice<Item>, next: Slice<Item>, idOf: (item: Item) => unknown): Slice<Item> {
+function appendPage<Item>(found: Slice<Item>, next: Slice<Item>, idOf: (item: Item) => unknown): Slice<Item> {
   const known = new Set(found.items.map(idOf))
   const added = next.items.filter((item) => idOf(item) === undefined || !known.has(idOf(item)))
   const items = [...found.items, ...added]

@@ -15,7 +15,7 @@ export function useSettingChoices() {
   }
 
   /** Updates the cached settings without a request, e.g. after another endpoint has saved them. */
-  const keep = (values: Record<string, unknown>) =>
+  const updateCached = (values: Record<string, unknown>) =>
     settings.change((known) => ({ ...known, settings: { ...known.settings, ...values } }))
 
   return {
@@ -28,11 +28,11 @@ export function useSettingChoices() {
         value,
         send: (context) => call(saveSetting, { body: { key, value } }, context),
         onSuccess() {
-          keep({ [key]: value })
+          updateCached({ [key]: value })
           options.onSuccess?.()
         },
       }),
-    keep,
+    updateCached,
     isSaving,
   }
 }

@@ -28,7 +28,7 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
   let startY = 0
   let last = { y: 0, time: 0, speed: 0 }
 
-  function begin(x: number, y: number, time: number) {
+  function startDrag(x: number, y: number, time: number) {
     startX = x
     startY = y
     last = { y, time, speed: 0 }
@@ -57,7 +57,7 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
   function touchStart(event: TouchEvent) {
     const touch = event.touches[0]
     follows = event.touches.length === 1 && enabled() ? undefined : false
-    if (touch) begin(touch.clientX, touch.clientY, event.timeStamp)
+    if (touch) startDrag(touch.clientX, touch.clientY, event.timeStamp)
   }
 
   function touchMove(event: TouchEvent) {
@@ -67,7 +67,7 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
       const down = touch.clientY - startY
       const aside = Math.abs(touch.clientX - startX)
       if (Math.max(Math.abs(down), aside) < 6) return
-      follows = !event.defaultPrevented && down > aside && givesDragAway(event.target, panel.value)
+      follows = !event.defaultPrevented && down > aside && dragsSheet(event.target, panel.value)
       if (!follows) return
       held.value = true
       startY = touch.clientY
@@ -97,7 +97,7 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
       const isButton = (event.target as HTMLElement).closest('button, input, a')
       if (event.pointerType !== 'mouse' || event.button !== 0 || isButton || !enabled()) return
       ;(event.currentTarget as HTMLElement).setPointerCapture(event.pointerId)
-      begin(event.clientX, event.clientY, event.timeStamp)
+      startDrag(event.clientX, event.clientY, event.timeStamp)
       held.value = true
     },
     pointermove(event: PointerEvent) {
@@ -112,7 +112,7 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
 }
 
 /** Whether nothing between the touched element and the panel scrolls or handles drags. */
-function givesDragAway(target: EventTarget | null, panel: HTMLElement | null): boolean {
+function dragsSheet(target: EventTarget | null, panel: HTMLElement | null): boolean {
   let element = target as HTMLElement | null
   if (element?.closest(ownDrags)) return false
   for (; element && element !== panel; element = element.parentElement) {

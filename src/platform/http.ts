@@ -90,12 +90,12 @@ export async function uploadFile(upload: Upload): Promise<HttpResponse> {
   for (const [name, value] of Object.entries(upload.formData ?? {})) form.append(name, value)
   form.append(upload.name, file, 'name' in file ? String(file.name) : 'file')
   const { url, headers, timeout, onProgress } = upload
-  const usedTransport = onProgress && transport === online ? watched(form, onProgress) : transport
+  const usedTransport = onProgress && transport === online ? withProgress(form, onProgress) : transport
   return send(url, { method: 'POST', headers, body: form }, { timeout }, usedTransport)
 }
 
 /** `fetch` doesn't report upload progress, so this uses `XMLHttpRequest`. */
-const watched =
+const withProgress =
   (form: FormData, onProgress: (percent: number) => void): Transport =>
   (request) =>
     new Promise((resolve, reject) => {

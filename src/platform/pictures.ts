@@ -8,7 +8,7 @@ export interface PictureInfo {
   type: string
 }
 
-async function drawable(path: string): Promise<HTMLImageElement> {
+async function loadImage(path: string): Promise<HTMLImageElement> {
   const image = new Image()
   image.src = fileAddress(path)
   await image.decode().catch(() => {
@@ -18,7 +18,7 @@ async function drawable(path: string): Promise<HTMLImageElement> {
 }
 
 export async function pictureInfo(path: string): Promise<PictureInfo> {
-  const [image, file] = await Promise.all([drawable(path), readFile(path)])
+  const [image, file] = await Promise.all([loadImage(path), readFile(path)])
   return {
     width: image.naturalWidth,
     height: image.naturalHeight,
@@ -32,7 +32,7 @@ export async function encodeJpeg(
   path: string,
   options: { width: number; height: number; quality: number },
 ): Promise<{ path: string; size: number }> {
-  const image = await drawable(path)
+  const image = await loadImage(path)
   const canvas = document.createElement('canvas')
   canvas.width = options.width
   canvas.height = options.height
@@ -50,7 +50,7 @@ export async function encodeJpeg(
 
 /** The picture's pixels, scaled down if its longer side exceeds `longest`. */
 export async function picturePixels(path: string, longest: number): Promise<ImageData> {
-  const image = await drawable(path)
+  const image = await loadImage(path)
   const scale = Math.min(1, longest / Math.max(image.naturalWidth, image.naturalHeight))
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(image.naturalWidth * scale)

@@ -37,7 +37,7 @@ export async function readSavedFiles(name: string): Promise<Blob[]> {
   return Array.isArray(files) ? files : []
 }
 
-export async function dropSavedFiles(name: string): Promise<void> {
+export async function deleteSavedFiles(name: string): Promise<void> {
   await inStore('readwrite', (all) => all.delete(name))
 }
 

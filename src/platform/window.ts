@@ -27,7 +27,7 @@ let wasKeyboardOpen = false
 let reset: ReturnType<typeof setTimeout> | undefined
 
 /** Some phones don't scroll the page back when the keyboard closes. */
-function putPageBack(isOpen: boolean): void {
+function resetPageScroll(isOpen: boolean): void {
   if (isOpen === wasKeyboardOpen) return
   wasKeyboardOpen = isOpen
   clearTimeout(reset)
@@ -52,7 +52,7 @@ function measure(): void {
   const covered = view ? coveredHeight(view, pageHeight) : 0
   document.documentElement.style.setProperty('--keyboard', `${covered}px`)
   if (!view) return
-  putPageBack(isKeyboardOpen(view, pageHeight))
+  resetPageScroll(isKeyboardOpen(view, pageHeight))
   // Don't scroll if the height is unchanged: the user has moved the page.
   if (view.height < seenHeight) showFieldInUse()
   seenHeight = view.height
@@ -110,9 +110,9 @@ export function whenIdle(work: () => void): void {
 /** Runs after the next frame was painted; soon if the window is hidden. Returns a function that cancels it. */
 export function afterFrame(work: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
-  const soon = () => void (timer = setTimeout(work))
-  const frame = document.hidden ? undefined : requestAnimationFrame(soon)
-  if (frame === undefined) soon()
+  const schedule = () => void (timer = setTimeout(work))
+  const frame = document.hidden ? undefined : requestAnimationFrame(schedule)
+  if (frame === undefined) schedule()
   return () => {
     if (frame !== undefined) cancelAnimationFrame(frame)
     clearTimeout(timer)

@@ -27,17 +27,18 @@ const isExpired = (entry: Parameters<typeof isFresh>[0]) => !isFresh(entry, 5 * 
  */
 export const useChartCacheStore = defineStore('chartCache', () => {
   const user = useUserStore()
-  const answerTo = <Answer>({ path }: Endpoint, params: object, name = path) =>
+  const cachedResponse = <Answer>({ path }: Endpoint, params: object, name = path) =>
     queryEntry<Answer>(queryKey(user.ledgerOwner, name, params), path)
-  const stats = () => answerTo<HomeStats>(getHomeStats, {})
-  const trend = (time_range: string) => answerTo<HomeTrendData>(getHomeTrend, { time_range }, 'home trend')
+  const stats = () => cachedResponse<HomeStats>(getHomeStats, {})
+  const trend = (time_range: string) =>
+    cachedResponse<HomeTrendData>(getHomeTrend, { time_range }, 'home trend')
   const charts = (tag_value_id: string) =>
-    answerTo<ChartDefinition[]>(
+    cachedResponse<ChartDefinition[]>(
       getCharts,
       tag_value_id === 'all' ? { filter_type: 'all' } : { filter_type: 'tag', tag_value_id },
     )
-  const settings = () => answerTo<ResponseOf<typeof getSettings>>(getSettings, {})
-  const chart = (id: string) => answerTo<DrawnChart>(getChartData, { id })
+  const settings = () => cachedResponse<ResponseOf<typeof getSettings>>(getSettings, {})
+  const chart = (id: string) => cachedResponse<DrawnChart>(getChartData, { id })
 
   const homeData = reactive({
     trendTimeRange: '6m',

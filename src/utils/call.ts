@@ -128,13 +128,13 @@ function unwrapResponse(mark: ResponseShape, body: unknown, isWrite: boolean, se
   const found = matchResponse(mark, content) ?? matchResponse(mark, other)
   if (found !== undefined) return found
   const isRefused = typeof code === 'number' && code !== 0
-  if (!isRefused && mark.optional && isNothing(content)) return null
+  if (!isRefused && mark.optional && isEmpty(content)) return null
   // The write succeeded, only its response is unexpected. As an error, it would make the user save it again.
   if (!isRefused && isWrite) return mark.kind && content
   throw failed(refusal, sent)
 }
 
-const isNothing = (value: unknown) =>
+const isEmpty = (value: unknown) =>
   value === null || value === undefined || value === '' || (isObject(value) && !Object.keys(value).length)
 
 /** The part of a response that has the expected shape; undefined if there is none. */

@@ -1,4 +1,4 @@
-import { dropSavedFiles, savedFileNames } from '@/platform/savedFiles'
+import { deleteSavedFiles, savedFileNames } from '@/platform/savedFiles'
 import { removeItem, storageKeys } from '@/platform/storage'
 import { resolveUserId, type User } from './storage'
 
@@ -22,7 +22,7 @@ export async function forgetUser(user: User): Promise<void> {
     .filter((key) => isOfUser(key) || ofTheBooks.some((name) => key.startsWith(name)))
     .forEach(removeItem)
   try {
-    await Promise.all((await savedFileNames()).filter(isOfUser).map(dropSavedFiles))
+    await Promise.all((await savedFileNames()).filter(isOfUser).map(deleteSavedFiles))
   } catch (error) {
     console.warn('[storage] 本地图片未能清除:', error)
   }

@@ -21,9 +21,7 @@ export function mergeEdits<Form extends object>(
   const isEdited = (field: string) => !isSame(changed[field], former[field])
   const settled = Object.keys({ ...latest, ...changed }).map((field) => {
     const group = together.find((fields) => fields.some((one) => one === field))
-    const value = group?.some(isEdited)
-      ? changed[field]
-      : settle(latest[field], former[field], changed[field])
+    const value = group?.some(isEdited) ? changed[field] : merge(latest[field], former[field], changed[field])
     return [field, value]
   })
   return Object.fromEntries(settled.filter(([, value]) => value !== undefined)) as Form
@@ -37,21 +35,21 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 const idOf = (one: Known) => (typeof one === 'string' ? one : one.id)
 const areKnown = (list: unknown): list is Known[] =>
   Array.isArray(list) && list.every((one) => typeof one === 'string' || 'id' in Object(one))
-const findIn = (list: Known[], one: Known) => list.find((other) => idOf(other) === idOf(one))
+const findSame = (list: Known[], one: Known) => list.find((other) => idOf(other) === idOf(one))
 const contentOf = (one: Known) => (typeof one === 'string' ? one : { ...one, id: null, key: null })
 
-function settle(now: unknown, before: unknown, edited: unknown): unknown {
+function merge(now: unknown, before: unknown, edited: unknown): unknown {
   if (isSame(edited, before)) return now
   if (isSame(now, before) || !areKnown(now) || !areKnown(before) || !areKnown(edited)) return edited
-  const since = now.filter((one) => !findIn(before, one))
+  const since = now.filter((one) => !findSame(before, one))
   const own = edited.flatMap((one) => {
     // An earlier attempt may have stored the new item, although its response was lost.
     if (idOf(one) === null) return [since.find((other) => isSame(contentOf(other), contentOf(one))) ?? one]
-    const latest = findIn(now, one)
-    const former = findIn(before, one)
+    const latest = findSame(now, one)
+    const former = findSame(before, one)
     if (!former) return [one]
     if (!latest) return []
     return [typeof one === 'string' ? one : mergeEdits(latest as typeof one, former as typeof one, one)]
   })
-  return [...own, ...since.filter((one) => !findIn(own, one))]
+  return [...own, ...since.filter((one) => !findSame(own, one))]
 }

@@ -92,12 +92,12 @@ export function initPagePerf(options: { getContext: Context; config?: Partial<Pa
   setInterval(flushPagePerf, config.flushInterval * 1000)
   watch(
     () => (topPage.value?.lifecycle.visible.value ? topPage.value : undefined),
-    (page) => (arrival = page && arrive()),
+    (page) => (arrival = page && startMeasurement()),
     { immediate: true, flush: 'sync' },
   )
 }
 
-function arrive(): Arrival {
+function startMeasurement(): Arrival {
   const now = Date.now()
   const sinceNavigation = now - lastNavigationTime
   const cameByNavigation =
@@ -128,7 +128,7 @@ export function startPagePerf(pagePath: string): void {
   if (isSamePage) return
   reportPagePerf()
 
-  const page = arrived ?? arrive()
+  const page = arrived ?? startMeasurement()
   const end = page.showTs + Math.max(config.minReportDelayMs, config.windowMs)
   const record: OpenRecord = Object.assign(page, {
     pagePath,

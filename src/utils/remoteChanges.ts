@@ -47,9 +47,9 @@ export async function checkRemoteChanges(): Promise<void> {
 export function watchRemoteChanges(): void {
   const isAtDesk = matchMedia('(hover: hover) and (pointer: fine)').matches
   let busyAt = 0
-  const stir = () => (busyAt = Date.now())
+  const markBusy = () => (busyAt = Date.now())
   for (const event of ['pointermove', 'wheel', 'keydown'])
-    window.addEventListener(event, stir, { passive: true })
+    window.addEventListener(event, markBusy, { passive: true })
   setInterval(() => {
     const needsCheck = isAtDesk || !known
     if (needsCheck && topPage.value?.lifecycle.visible.value && Date.now() - busyAt > restsFor)

@@ -127,7 +127,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
       trackLedgerVersion(response.headers['ledger-state'])
     }
     if (response && !retriedStatuses.includes(response.statusCode))
-      return settle<T>(response, options, isCurrent())
+      return readResponse<T>(response, options, isCurrent())
     const delay = backOffStep * (attempt + 1)
     if (attempt < retries && performance.now() + delay < endsAt) {
       const kind = response ? 'Server' : 'Network'
@@ -139,7 +139,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
       continue
     }
     if (retries > 0) console.error('[Request] Failed after retries:', outcome)
-    if (response) return settle<T>(response, options, isCurrent())
+    if (response) return readResponse<T>(response, options, isCurrent())
     const failure = outcome as TransportFailure
     if (showTransportError(failure, options)) failure._errorNotified = true
     throw failure
@@ -213,7 +213,7 @@ function displayOf(options: RequestOptions, isTimeout: boolean): 'silent' | 'toa
   return isTimeout && method?.toUpperCase() === 'POST' && !idempotent ? 'modal' : 'toast'
 }
 
-function settle<T>(response: HttpResponse, options: RequestOptions, isCurrent: boolean): T {
+function readResponse<T>(response: HttpResponse, options: RequestOptions, isCurrent: boolean): T {
   const { statusCode, data } = response
   if (statusCode >= 200 && statusCode < 300) {
     if (invalidatesAnalysisData(options.method, options.url, options.data)) markAnalysisDataChanged()

@@ -6,7 +6,7 @@ import { getToken } from '@/utils/credentials'
 import { isWebAddress } from '@/utils/webAddress'
 
 /** The headers that authenticate a file request. */
-export const bearer = (): Record<string, string> => {
+export const authHeaders = (): Record<string, string> => {
   const token = getToken()
   return token ? { Authorization: `Bearer ${token}` } : {}
 }
@@ -27,7 +27,8 @@ const openingPatience = 800
  * contains the URL.
  */
 export async function openServedFile({ path, name, askAddress }: ServedFile): Promise<void> {
-  if (phoneHost().systemInfo().platform === 'web') return openDownloaded(API_BASE_URL + path, bearer(), name)
+  if (phoneHost().systemInfo().platform === 'web')
+    return openDownloaded(API_BASE_URL + path, authHeaders(), name)
   const { url } = await askAddress()
   if (!url || !isWebAddress(url)) throw new Error('没有拿到下载链接')
   if (!(await opensBySystem(url))) await openDownloaded(url, {}, name)

@@ -4,7 +4,7 @@ import { createAsset, getAsset } from '@/api/assets'
 import { parseStatement } from '@/api/imports'
 import { createPortfolio } from '@/api/portfolios'
 import { createSimpleTransactions } from '@/api/simpleTransactions'
-import { importItem, leaveAmountOut, rowOfPicture, rowOfStatement } from '@/services/bulk/importRows'
+import { importItem, omitAmount, rowOfPicture, rowOfStatement } from '@/services/bulk/importRows'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
@@ -77,7 +77,7 @@ test.each<
     ].join('\n')
     const body = { text, assets: [{ asset_id: stated.id }], format: 'auto' as const }
     const { rows } = await call(parseStatement, { body })
-    const read = rows.map((row) => leaveAmountOut(importItem(rowOfStatement(row), stated)))
+    const read = rows.map((row) => omitAmount(importItem(rowOfStatement(row), stated)))
     await call(createSimpleTransactions, { body: { asset_id: stated.id, mode: 'auto', items: read } })
 
     const seen = [

@@ -10,7 +10,7 @@ import {
   importItem,
   importProblem,
   isIncomplete,
-  leaveAmountOut,
+  omitAmount,
   type ImportRow,
 } from '@/services/bulk/importRows'
 import { bulkTimeout, call, isOutcomeUnknown } from '@/utils/call'
@@ -70,7 +70,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   // One `useMutation` per holding: each remembers an attempt without a response, to retry it safely.
   const scope = effectScope()
   const writes = new Map<string, Write>()
-  function writeOf(assetId: string): Write {
+  function mutateFor(assetId: string): Write {
     const write = writes.get(assetId) ?? scope.run(() => useMutation().mutate)!
     writes.set(assetId, write)
     return write
@@ -108,7 +108,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
       const ids = [...new Set(ticked.map((row) => options.assetId ?? row.assetId))]
       // Create all mutations before the first request: that isn't possible after the page was left, but all selected
       // rows must still be sent.
-      const jobs = ids.map((id) => ({ id, write: writeOf(id) }))
+      const jobs = ids.map((id) => ({ id, write: mutateFor(id) }))
       for (const { id, write } of jobs) {
         const own = ticked.filter((row) => (options.assetId ?? row.assetId) === id)
         groups.push(await saveGroup(id, own, { ...options, write }))
@@ -130,7 +130,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     const portfolio_id = first!.portfolioId || assetOf(first).portfolio_id
     const items = own.map((row) => {
       const item = importItem(remarkOf ? { ...row, remark: remarkOf(row) } : row, assetOf(row))
-      return mode === 'auto' ? leaveAmountOut(item) : item
+      return mode === 'auto' ? omitAmount(item) : item
     })
     const body = {
       asset_id: assetId,

@@ -7,8 +7,8 @@ import {
   changeHomeSetting,
   markHomeSettingsSent,
   readHomeSettings,
-  settleHomeSettings,
-  takeServerSettings,
+  mergeHomeSettings,
+  applyServerSettings,
   unsentHomeSettings,
   upgradeHomeSettings,
   type HomeSettingKey,
@@ -39,7 +39,7 @@ export function useHomeChoices() {
     [server.data, () => user.ledgerOwner],
     ([known]) => {
       if (known && user.isLoggedIn) {
-        takeServerSettings(known.settings, user.userInfo)
+        applyServerSettings(known.settings, user.userInfo)
         const latest = pickHomeSettings({ ...known.settings, ...unsentHomeSettings(user.userInfo) })
         for (const [key, value] of Object.entries(upgradeHomeSettings(latest))) {
           choose(key as HomeSettingKey, value)
@@ -76,7 +76,7 @@ async function sendAll(): Promise<boolean> {
       settled = await retryOnConflict(
         async () => (hasLists ? call(getSettings, {}, silentErrors) : undefined),
         async (known, baseVersion) => {
-          const latest = known ? settleHomeSettings(changes, known.settings, userInfo) : changes
+          const latest = known ? mergeHomeSettings(changes, known.settings, userInfo) : changes
           await call(
             saveSettings,
             { body: { settings: latest } },

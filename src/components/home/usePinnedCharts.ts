@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { getCharts } from '@/api/charts'
 import { useQuery } from '@/composables/useQuery'
-import { asPinned, pinnedIds, type PinnedChart } from '@/services/home/homeSettings'
+import { toPinnedCharts, pinnedIds, type PinnedChart } from '@/services/home/homeSettings'
 import { devicePersister } from '@/utils/devicePersister'
 
 export const mostPinnedCharts = 3
@@ -22,7 +22,7 @@ export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChar
       ({ id }) => charts.data.value?.find((chart) => chart.id === id && !chart.is_hidden) ?? [],
     ),
   )
-  const arrange = (arranged: { id: string }[]) => keep(asPinned(arranged.map(({ id }) => id)))
+  const arrange = (arranged: { id: string }[]) => keep(toPinnedCharts(arranged.map(({ id }) => id)))
 
   return {
     /** Includes the query's state: until the charts are loaded, their names are unknown. */

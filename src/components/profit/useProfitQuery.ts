@@ -42,4 +42,4 @@ export function useProfitQuery<E extends Endpoint>(
 }
 
 /** The request parameter for a portfolio; "all" is sent as no parameter. */
-export const ofPortfolio = (id: string) => (id === 'all' ? {} : { portfolio_id: id })
+export const portfolioParam = (id: string) => (id === 'all' ? {} : { portfolio_id: id })

@@ -90,7 +90,7 @@ test('a late price fills an empty field, but never overwrites what was typed', a
   trade.date.value = '2026-03-06'
   expect(trade.price.value).toBe('1.8')
 
-  const pending = trade.takePriceOfDay()
+  const pending = trade.applyPriceOfDay()
   await arrive('2026-03-06')
   await pending
   expect(texts(trade)).toEqual(['2', '100', '200.00', '0'])

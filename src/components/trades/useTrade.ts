@@ -47,9 +47,9 @@ export function useTrade(options: {
 
   // Day and price
 
-  const traded = () => (orderDay ? undefined : options.asset())
+  const datedAsset = () => (orderDay ? undefined : options.asset())
   const dates = useTradeDates({
-    asset: () => (options.stored ? undefined : traded()),
+    asset: () => (options.stored ? undefined : datedAsset()),
     type: type.value,
     today: () => today.value,
   })
@@ -64,7 +64,7 @@ export function useTrade(options: {
   const keepDay = () => void (typed.date ??= date.value || undefined)
 
   const priceOfDay = usePriceOfDay(
-    () => (options.needsPrice?.(type.value) === false ? undefined : traded()),
+    () => (options.needsPrice?.(type.value) === false ? undefined : datedAsset()),
     () => date.value,
   )
   /**
@@ -85,7 +85,7 @@ export function useTrade(options: {
   })
 
   /** Replaces the typed price with that of the day, unless the user changes it meanwhile. */
-  async function takePriceOfDay() {
+  async function applyPriceOfDay() {
     const before = typed.price
     await priceOfDay.reload()
     if (priceOfDay.price.value === null) showToast({ title: '暂无该日净值' })
@@ -95,7 +95,7 @@ export function useTrade(options: {
   // An existing position of a new asset is converted at today's rate. For a first purchase, the backend uses the rate
   // of its date when saving.
   const exchange = useExchangeRate(
-    () => traded()?.original_currency,
+    () => datedAsset()?.original_currency,
     () => (asset.value.id ? date.value : undefined),
   )
 
@@ -103,7 +103,7 @@ export function useTrade(options: {
 
   const entryMode = shallowRef(getBuyEntryMode())
   /** Which figure the user types for a purchase; for a sale, either. */
-  const leadingOf = (kind: TransactionType) => {
+  const defaultLeading = (kind: TransactionType) => {
     const byAmount = orderDay ? kind === 'buy' : entryMode.value === 'amount' && !asset.value.is_hk_connect
     return kind === 'buy' && byAmount ? 'amount' : 'quantity'
   }
@@ -128,7 +128,7 @@ export function useTrade(options: {
   function changeDirection(change: () => void) {
     const before = { ...figures.value }
     change()
-    const leading = leadingOf(type.value)
+    const leading = defaultLeading(type.value)
     if (before[leading]) Object.assign(typed, { leading, size: before[leading] })
   }
 
@@ -158,7 +158,7 @@ export function useTrade(options: {
       },
     })
 
-  function takeNoteItems({ total, detail }: FeeDetailChange) {
+  function applyNoteItems({ total, detail }: FeeDetailChange) {
     if (detail) typed.note = { ...typed.note, fee: figureText(total, 2) }
     typed.noteItems = detail
   }
@@ -171,7 +171,7 @@ export function useTrade(options: {
     dateChips: dates.chips,
     price,
     priceOfDay,
-    takePriceOfDay,
+    applyPriceOfDay,
     clearPrice: () => void (typed.price = undefined),
     /** CNY per unit of the asset's currency; null until loaded or if unknown. */
     exchange,
@@ -199,7 +199,7 @@ export function useTrade(options: {
     ),
     note: { trade: noteFigure('trade'), fee: noteFigure('fee'), settle: noteFigure('settle') },
     noteItems: computed(() => typed.noteItems),
-    takeNoteItems,
+    applyNoteItems,
     /** Resolves when all requests that fill in fields have finished. */
     async settled() {
       await dates.settled()

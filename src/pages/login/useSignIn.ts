@@ -111,15 +111,15 @@ export function useSignIn() {
     loading.value = true
     const before = user.token
     /** Whether the user has left this page and signed in another way meanwhile. That sign-in then remains. */
-    const isOvertaken = () => user.token !== '' && user.token !== before
+    const hasSignedInOtherwise = () => user.token !== '' && user.token !== before
     try {
       const response = await method.send()
-      if (isOvertaken()) return
+      if (hasSignedInOtherwise()) return
       if (!response?.access_token) throw new Error(method.fallback)
-      welcome(method.type, response)
+      completeSignIn(method.type, response)
     } catch (failure) {
       loading.value = false
-      if (isOvertaken()) return
+      if (hasSignedInOtherwise()) return
       const details = {
         login_type: method.type,
         status: statusOf(failure) ?? 0,
@@ -133,7 +133,7 @@ export function useSignIn() {
     loading.value = false
   }
 
-  function welcome(type: LoginType, response: SignInAnswer) {
+  function completeSignIn(type: LoginType, response: SignInAnswer) {
     former = user.ledgerOwner
     user.setAuth(response.access_token, response.user)
     analytics.track('login', { login_type: type, is_new_user: response.is_new_user })

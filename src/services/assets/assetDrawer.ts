@@ -60,7 +60,7 @@ const rate = (value: unknown): Figure[] =>
     ? []
     : [{ text: `(${formatSignedPercent(value) || '--'})`, tone: signClass(value), masked: true }]
 
-const present = (rows: (DrawerRow | false | undefined)[]) =>
+const withoutMissing = (rows: (DrawerRow | false | undefined)[]) =>
   rows.filter((row): row is DrawerRow => Boolean(row))
 
 const cleared = (item: Asset) => item.is_cleared === true
@@ -194,7 +194,7 @@ function xirrRow(item: Asset): DrawerRow {
 export function profitSection(item: Asset, { showsExchangeParts = true } = {}): DrawerRow[] {
   const isFundOfMoney = isMoneyMarketFund(item)
   const split = (...parts: Parameters<typeof currencySplit>) => showsExchangeParts && currencySplit(...parts)
-  return present([
+  return withoutMissing([
     !cleared(item) && dailyRow(item),
     split(item, 'daily-split', item.asset_pnl, item.fx_pnl),
     !cleared(item) && !isFundOfMoney && positionRow(item),
@@ -225,7 +225,7 @@ export function costSection(item: Asset): DrawerRow[] {
   const costDay: Figure[] = item.cost_price_date
     ? [{ text: `(${monthDayOf(item.cost_price_date)})`, quiet: true }]
     : []
-  return present([
+  return withoutMissing([
     !cleared(item) && {
       key: 'cost',
       label: '单位成本',
@@ -267,7 +267,7 @@ export function countdownText(date: string | null | undefined, today: string): s
   return [remainingDays < 0 ? '已过' : '还有', ...parts.filter(Boolean)].join(' ')
 }
 
-function worthRow(item: Asset): DrawerRow {
+function valueRow(item: Asset): DrawerRow {
   const { amount, currency } = pickMoney(item, item.original_amount, item.amount)
   const shown = item.display_currency || 'CNY'
   const other = isGiven(item.display_amount)
@@ -296,14 +296,14 @@ export function holdingSection(item: Asset, today: string): DrawerRow[] {
   const row = (key: string, label: string, text: string | null | undefined, more: Partial<DrawerRow> = {}) =>
     Boolean(text) && { key, label, figures: [{ text: text! }], ...more }
   if (cleared(item)) {
-    return present([
+    return withoutMissing([
       { key: 'cleared', label: '清仓日期', figures: [{ text: item.cleared_date || '无交易记录' }] },
       row('days', '持有时间', formatHoldingDays(item.cleared_holding_days)),
     ])
   }
   const quantity = formatTrimmedNumber(item.quantity ?? 0, getQuantityDecimals(item.type))
-  return present([
-    worthRow(item),
+  return withoutMissing([
+    valueRow(item),
     Boolean(item.is_custom) && {
       key: 'form',
       label: '资产类型',

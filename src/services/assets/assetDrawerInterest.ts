@@ -7,10 +7,10 @@ import type { DrawerRow } from './assetDrawer'
 
 /** The interest of a deposit, its terms, and the history of its principal. */
 
-const earns = (item: Asset) => Boolean(item.is_custom && item.interest_enabled)
+const earnsInterest = (item: Asset) => Boolean(item.is_custom && item.interest_enabled)
 
 export function interestSection(item: Asset, detail?: InterestDetail): DrawerRow[] {
-  if (!earns(item)) return []
+  if (!earnsInterest(item)) return []
   const row = (key: string, label: string, text: string, tone?: 'up'): DrawerRow => ({
     key,
     label,
@@ -43,7 +43,7 @@ export function interestSection(item: Asset, detail?: InterestDetail): DrawerRow
 const basisLabels: Record<number, string> = { 360: '360天/年', 365: '365天/年', 366: '平年365天 / 闰年366天' }
 
 export function termsSection(item: Asset): DrawerRow[] {
-  if (!earns(item)) return []
+  if (!earnsInterest(item)) return []
   const row = (key: string, label: string, text: string): DrawerRow => ({ key, label, figures: [{ text }] })
   const { annual_rate: rate, interest_days_basis: basis } = item
   return [
@@ -65,7 +65,7 @@ const changeLabels: Record<string, string> = {
 const shownChanges = 5
 
 export function principalRows(item: Asset, principal?: PrincipalChanges): DrawerRow[] {
-  if (!earns(item) || !principal?.items?.length) return []
+  if (!earnsInterest(item) || !principal?.items?.length) return []
   const symbol = getCurrencySymbol(getAssetDisplayCurrency(item))
   return [
     {

@@ -8,12 +8,12 @@ import { formatQuantity } from './holdingUnits'
 /** The texts for the breakdown of an asset's profit. All figures come from the backend. */
 
 type Figure = number | string | null | undefined
-const orNone = (format: (value: number | string) => string) => (value: Figure) =>
+const orDashes = (format: (value: number | string) => string) => (value: Figure) =>
   isGiven(value) ? format(value) : '--'
 
-export const amountText = orNone((value) => formatAmount(value))
-export const priceText = orNone(formatPrice)
-export const unitCostText = orNone(formatGroupedPrice)
+export const amountText = orDashes((value) => formatAmount(value))
+export const priceText = orDashes(formatPrice)
+export const unitCostText = orDashes(formatGroupedPrice)
 export const signedText = (value: Figure, symbol = '') => formatSignedMoney(readFigure(value), symbol)
 export const quantityText = (value: Figure, type?: string | null) =>
   isGiven(value) ? formatQuantity(value, { type }) : '--'

@@ -9,7 +9,7 @@ import {
   lacksOnlyFee,
   isImportable,
   isIncomplete,
-  leaveAmountOut,
+  omitAmount,
   missingText,
   rowOfPicture,
   rowOfStatement,
@@ -88,7 +88,7 @@ test('selects only complete, new rows initially, and sends a duplicate as confir
 })
 
 test('omits an amount that price, quantity and fee determine, but not one that was really paid', () => {
-  const sent = (more: Partial<TradeParseItem>) => leaveAmountOut(importItem(rowOfPicture(item(more)))).amount
+  const sent = (more: Partial<TradeParseItem>) => omitAmount(importItem(rowOfPicture(item(more)))).amount
   expect([sent({}), sent({ fee: 2 }), sent({ direction: 'sell', amount: 998 })]).toEqual([0, 0, 0])
   expect(sent({ fee: 1.99 })).toBe(1000)
 })

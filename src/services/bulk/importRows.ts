@@ -235,7 +235,7 @@ export function importItem(row: ImportRow, asset?: Partial<Asset>): BackfillItem
 }
 
 /** In "auto" mode, the backend calculates the amount, so it is only sent if it differs. */
-export function leaveAmountOut(item: BackfillItem): BackfillItem {
+export function omitAmount(item: BackfillItem): BackfillItem {
   const { direction, price = 0, quantity = 0, fee = 0, amount } = item
   const worth = round(price * quantity, 2)
   const follows = worth > 0 && amount === (direction === 'buy' ? round(worth + fee, 2) : worth)

@@ -134,7 +134,7 @@ export function isOwnPrice(form: NewHoldingForm): boolean {
 const amountFactor = (form: NewHoldingForm) => (form.hkConnect ? form.exchangeRate : 1)
 
 /** Whether a typed price differs so much from the market price that it is probably wrong. */
-export const isFarOff = (typed: number | undefined, known: number | null) =>
+export const isImplausible = (typed: number | undefined, known: number | null) =>
   isAbove(typed) && isAbove(known) && Math.max(typed / known, known / typed) > 1.5
 
 /** Calculates quantity or amount from the other one and the price. */
@@ -151,7 +151,7 @@ export function deriveSnapshot(form: NewHoldingForm): Partial<NewHoldingForm> {
 }
 
 /** The fee, if the form shows it. */
-const feeInSight = (form: NewHoldingForm) => (form.hkConnect ? 0 : numberOrZero(form.buyFee))
+const visibleFee = (form: NewHoldingForm) => (form.hkConnect ? 0 : numberOrZero(form.buyFee))
 
 /** Whether the user types the amount, and the quantity is calculated. */
 export const buysByAmount = ({ entryMode, hkConnect }: NewHoldingForm) => entryMode === 'amount' && !hkConnect
@@ -208,7 +208,7 @@ export function firstBuyPayload(form: NewHoldingForm): FirstBuyPayload {
     first_tx_date: form.buyDate,
     first_tx_price: numberOrZero(form.buyPrice),
     first_tx_quantity: numberOrZero(form.buyQuantity),
-    first_tx_fee: rate ? numberOrZero(form.hkFee) / rate : feeInSight(form),
+    first_tx_fee: rate ? numberOrZero(form.hkFee) / rate : visibleFee(form),
     first_tx_rate: rate,
     first_tx_fee_detail: form.hkConnect ? form.hkFeeDetail : null,
     subscription_fee_rate: form.defaultFeeRate,

@@ -60,7 +60,7 @@ export function findMalformed(form: NewHoldingForm): Problem | undefined {
 const unitName = (form: NewHoldingForm) => getAssetUnit(form.asset.type).name
 
 type Check = [isWrong: boolean, problem: Problem]
-const firstWrong = (checks: Check[]) => checks.find(([isWrong]) => isWrong)?.[1]
+const firstProblem = (checks: Check[]) => checks.find(([isWrong]) => isWrong)?.[1]
 
 const rateCheck = (form: NewHoldingForm): Check => [
   form.exchangeRate === null,
@@ -73,7 +73,7 @@ function buyProblem(form: NewHoldingForm, today: string): Problem | undefined {
   const isMissing = (text: string) => !isAbove(readNumber(text))
   const { hkTradeAmount: trade, hkFee: fee, hkSettleAmount: settle } = form
   const gap = hkConnect ? noteGap({ trade, fee, settle }, 'buy') : 0
-  return firstWrong([
+  return firstProblem([
     [!form.buyDate, { message: '请选择买入日期', at: 'buyDate', field: 'tx_date' }],
     [form.buyDate > today, { message: '买入日期不能晚于今天', at: 'buyDate', field: 'tx_date' }],
     [isMissing(form.buyPrice), { message: '请输入有效的买入单价', at: 'buyPrice', field: 'tx_price' }],
@@ -102,7 +102,7 @@ function snapshotProblem(form: NewHoldingForm): Problem | undefined {
   const isMissing = (text: string) => !isAbove(readNumber(text))
   const cost = readNumber(form.costPrice)
   const cumulative = readNumber(form.cumulativePnl)
-  return firstWrong([
+  return firstProblem([
     [isMissing(form.price), { message: '请输入有效的价格/净值', at: 'price', field: 'price' }],
     [
       isMissing(form.quantity),

@@ -32,10 +32,10 @@ export function moveRow(rows: CategoryRow[], from: number, to: number): Category
   return row && to >= 0 && to < rows.length ? rows.toSpliced(from, 1).toSpliced(to, 0, row) : rows
 }
 
-export const keptRows = (rows: CategoryRow[]) => rows.filter(({ value }) => value.trim())
+export const filledRows = (rows: CategoryRow[]) => rows.filter(({ value }) => value.trim())
 
 export function categoryProblem(rows: CategoryRow[]): string | undefined {
-  const names = keptRows(rows).map(({ value }) => value.trim())
+  const names = filledRows(rows).map(({ value }) => value.trim())
   if (!names.length) return '请至少添加一个分类'
   return new Set(names).size < names.length ? '分类名称不能重复' : undefined
 }

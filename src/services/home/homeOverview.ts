@@ -26,8 +26,8 @@ function moneyOf({ displayCurrency }: HomeStats, display: Figure, cny: Figure): 
   return amount === undefined ? undefined : { amount, currency: 'CNY' }
 }
 
-const written = (money: Money | undefined) => (money ? formatMoney(money.amount, money.currency) : '--')
-const signed = (money: Money | undefined) =>
+const plainMoney = (money: Money | undefined) => (money ? formatMoney(money.amount, money.currency) : '--')
+const signedMoney = (money: Money | undefined) =>
   money ? formatSignedMoney(money.amount, getCurrencySymbol(money.currency)) : '--'
 
 /** Amounts in lists and legends, without decimals, in the display currency. */
@@ -72,12 +72,12 @@ export function describeOverview(stats: HomeStats, mode: WealthKind): Overview {
   const hasDebts = net !== undefined
   const leadsWithNet = mode === 'net' && hasDebts
   const lead = leadsWithNet ? net : total
-  const otherFigure = leadsWithNet ? `总资产 ${written(total)}` : `净资产 ${written(net)}`
+  const otherFigure = leadsWithNet ? `总资产 ${plainMoney(total)}` : `净资产 ${plainMoney(net)}`
   const foreign = leadsWithNet || lead?.currency !== 'CNY' ? undefined : soleForeignCurrency(stats)
 
   return {
     label: `${wealthName(leadsWithNet ? 'net' : 'total')}${lead?.currency === 'CNY' ? ' (元)' : ''}`,
-    total: written(lead),
+    total: plainMoney(lead),
     own: foreign && {
       text: `≈ ${formatMoney(foreign.original_amount, foreign.currency)}`,
       amount: foreign.original_amount,
@@ -123,7 +123,7 @@ function describeDay(stats: HomeStats): Overview['day'] {
   const total = profit?.currency === 'CNY' ? stats.totalAssets : stats.displayTotalAssets
   return {
     label: date ? `每日收益（${date}）` : '每日收益',
-    profit: signed(profit),
+    profit: signedMoney(profit),
     tone: signClass(profit?.amount),
     percent: dayRateText(stats.dailyPnlRate, profit?.amount, total),
     progress: totalCount ? `已更新 ${updatedCount}/${totalCount}` : '',
@@ -141,7 +141,7 @@ function describeInterest(stats: HomeStats): Overview['interest'] {
   const showsOwn = money?.currency === 'CNY' && currency && currency !== 'CNY' && own !== undefined
   return {
     label,
-    amount: money ? signed(money) : '0.00',
+    amount: money ? signedMoney(money) : '0.00',
     tone: signClass(money?.amount),
     ownAmount: showsOwn ? formatMoney(Math.abs(own), currency) : undefined,
   }

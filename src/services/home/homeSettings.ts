@@ -73,17 +73,20 @@ export function changeHomeSetting(key: HomeSettingKey, value: unknown, user: Use
 /**
  * Merges this device's changes into the backend's current settings, as other devices may have changed the same list.
  */
-export function settleHomeSettings(unsent: Choices, server: Choices, user: User): Choices {
+export function mergeHomeSettings(unsent: Choices, server: Choices, user: User): Choices {
   const before = formerHomeSettings(user)
   return Object.fromEntries(
-    Object.entries(unsent).map(([key, changed]) => [key, settle(key, server[key], before[key], changed)]),
+    Object.entries(unsent).map(([key, changed]) => [
+      key,
+      mergeSetting(key, server[key], before[key], changed),
+    ]),
   )
 }
 
-function settle(key: string, now: unknown, before: unknown, changed: unknown): unknown {
+function mergeSetting(key: string, now: unknown, before: unknown, changed: unknown): unknown {
   if (key === homeSettingKeys.pinnedCharts) {
     const [latest, former, edited] = [now, before, changed].map((pinned) => ({ ids: pinnedIds(pinned) }))
-    return asPinned(mergeEdits(latest!, former!, edited!).ids)
+    return toPinnedCharts(mergeEdits(latest!, former!, edited!).ids)
   }
   if (Array.isArray(changed)) return mergeEdits({ list: now }, { list: before }, { list: changed }).list
   if (!isGroup(changed)) return changed
@@ -124,11 +127,11 @@ export const pinnedIds = (stored: unknown): string[] =>
     .toSorted((one, other) => (one.sort_order ?? 0) - (other.sort_order ?? 0))
     .map(({ chart_id }) => String(chart_id))
 
-export const asPinned = (ids: string[]): PinnedChart[] =>
+export const toPinnedCharts = (ids: string[]): PinnedChart[] =>
   ids.map((chart_id, sort_order) => ({ chart_id, sort_order }))
 
 /** Updates the device's copy from the backend, except for changes that haven't been sent yet. */
-export function takeServerSettings(settings: Record<string, unknown>, user: User): void {
+export function applyServerSettings(settings: Record<string, unknown>, user: User): void {
   const fromServer = pickHomeSettings(settings)
   const unsent = unsentHomeSettings(user)
   for (const [field, key] of Object.entries(homeSettingKeys)) {

@@ -141,12 +141,12 @@ export function trendChartData(trend: HomeTrendData | undefined, options: DrawOp
     name,
     data: values,
     markPoint: config.showExtremeCards ? buildExtremeMarkPoint(dark) : labelledMarks(values, options.mask),
-    ...(trend.hasLiability ? lineLook(color, options.areaGradient) : {}),
+    ...(trend.hasLiability ? lineOptions(color, options.areaGradient) : {}),
   }))
   return { categories: normalizeDateKeys(trend.categories), series }
 }
 
-function lineLook(color: string, areaGradient: object) {
+function lineOptions(color: string, areaGradient: object) {
   return {
     lineStyle: { width: 2, color, type: color === liabilityColor ? 'dashed' : 'solid' },
     itemStyle: { color },

@@ -29,7 +29,7 @@ interface Source {
 /** The daily, position and cumulative profit of all holdings. Missing ones are omitted. */
 export function profitRows(stats: HomeStats): ProfitRow[] {
   const { updatedCount, totalCount, positionCoveragePercent, cumulativeCoveragePercent } = stats
-  const covered = (percent: unknown) => {
+  const coverageText = (percent: unknown) => {
     const known = readFigure(percent)
     return known === undefined ? '' : `覆盖 ${Math.round(known)}%`
   }
@@ -47,7 +47,7 @@ export function profitRows(stats: HomeStats): ProfitRow[] {
     },
     {
       label: '持仓收益',
-      note: covered(positionCoveragePercent),
+      note: coverageText(positionCoveragePercent),
       cny: stats.positionPnl,
       display: stats.displayPositionPnl,
       own: stats.positionPnlOriginal,
@@ -56,7 +56,7 @@ export function profitRows(stats: HomeStats): ProfitRow[] {
     },
     {
       label: '累计收益',
-      note: covered(cumulativeCoveragePercent) || counted,
+      note: coverageText(cumulativeCoveragePercent) || counted,
       cny: stats.cumulativePnl,
       display: stats.displayCumulativePnl,
       own: stats.cumulativePnlOriginal,

@@ -1,6 +1,6 @@
 import type { VisionParseResult } from '@/api/imports'
 import { readFile, storeFile } from '@/platform/files'
-import { dropSavedFiles, readSavedFiles, saveFiles } from '@/platform/savedFiles'
+import { deleteSavedFiles, readSavedFiles, saveFiles } from '@/platform/savedFiles'
 import { readItem, removeItem, storageKeys } from '@/platform/storage'
 import { storage, userScopedKey, type User } from '@/utils/storage'
 import { draftLasts } from './history'
@@ -60,17 +60,17 @@ export async function readDraftPictures(recordId: string, user: User): Promise<s
   return files.map(storeFile)
 }
 
-const drop = (name: string) => {
+const deleteDraft = (name: string) => {
   removeItem(name)
-  dropSavedFiles(name).catch(warn)
+  deleteSavedFiles(name).catch(warn)
 }
-export const dropVisionDraft = (recordId: string, user: User) => drop(nameOf(recordId, user))
+export const deleteVisionDraft = (recordId: string, user: User) => deleteDraft(nameOf(recordId, user))
 
 /** Deletes expired drafts with their pictures. */
-export function sweepVisionDrafts(): void {
+export function deleteExpiredVisionDrafts(): void {
   for (const key of storageKeys()) {
     if (!key.startsWith(prefix)) continue
     const { savedAt = 0 } = Object(readItem(key)) as Partial<VisionImportDraft>
-    if (Date.now() - savedAt > draftLasts) drop(key)
+    if (Date.now() - savedAt > draftLasts) deleteDraft(key)
   }
 }

@@ -47,7 +47,7 @@ export function candidateTag(candidate: IndexCandidate): string {
 }
 
 /** The question before selecting an asset that isn't known to track the index, or is assigned to another one. */
-export function doubtAbout(
+export function selectionQuestion(
   candidate: IndexCandidate,
   index: AboutIndex,
   shownName: string,

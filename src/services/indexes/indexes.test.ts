@@ -4,7 +4,13 @@ import { beforeEach, expect, test } from 'vitest'
 import type { IndexAnalysis, IndexCandidate, IndexMember, IndexOverviewItem } from '@/api/indexes'
 import { useUserStore } from '@/stores/user'
 import { levelFigures } from './analysisFigures'
-import { candidateGroups, candidateTag, chosenAtFirst, doubtAbout, suggestedUnassigned } from './candidates'
+import {
+  candidateGroups,
+  candidateTag,
+  chosenAtFirst,
+  selectionQuestion,
+  suggestedUnassigned,
+} from './candidates'
 import { formatIndexNumber, isIndexNameShort, levelText, moneyText, performanceOf } from './figures'
 import { actionFor, emptyWords, sectionsOf, withPreference } from './indexList'
 import { rankedMembers } from './members'
@@ -159,7 +165,7 @@ const index = { code: '990300.SH', name: '大盘300指数' }
 
 test('asks before using an asset of another index, or one that tracks none', () => {
   const elsewhere = { bound_index_code: '990905.SH', bound_index_name: '中盘500' }
-  const asked = (more: Partial<IndexCandidate>) => doubtAbout(candidate(more), index, '中盘增强')
+  const asked = (more: Partial<IndexCandidate>) => selectionQuestion(candidate(more), index, '中盘增强')
   expect(asked({ status: 'included' })).toBeUndefined()
   expect(asked({})).toMatchObject({ title: '确认关联这个资产？' })
   expect(asked(elsewhere)?.content.split('\n')).toEqual([
@@ -168,7 +174,7 @@ test('asks before using an asset of another index, or one that tracks none', () 
     '它当前纳入「中盘500」，继续加入会把它移动到本方案。',
   ])
   const suggested = candidate({ status: 'suggested_not_included', ...elsewhere })
-  expect(doubtAbout(suggested, index, '')).toMatchObject({ title: '该资产已在其他指数' })
+  expect(selectionQuestion(suggested, index, '')).toMatchObject({ title: '该资产已在其他指数' })
   expect(suggestedUnassigned([suggested, candidate({ asset_id: 'free' })], index)).toEqual(['free'])
   const tags = [elsewhere, { has_buy: false }, { possibly_incomplete: true }, {}]
   expect(tags.map((more) => candidateTag(candidate(more)))).toEqual([

@@ -31,11 +31,11 @@ export function rankedMembers(
       earned: readFigure(profit?.cumulative_pnl) ?? -Infinity,
     }
   })
-  const worth = ({ member }: RankedMember) => readFigure(member.market_value) ?? 0
+  const marketValueOf = ({ member }: RankedMember) => readFigure(member.market_value) ?? 0
   const descending = (one: number, other: number) => (one === other ? 0 : other - one)
   return rows.sort((one, other) =>
     order === 'market_value'
-      ? descending(worth(one), worth(other))
+      ? descending(marketValueOf(one), marketValueOf(other))
       : Number(!one.profit) - Number(!other.profit) || descending(one.earned, other.earned),
   )
 }

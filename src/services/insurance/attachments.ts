@@ -9,7 +9,7 @@ import { phoneHost, type PickedFile } from '@/platform/host'
 import { uploadFile, type HttpFailure } from '@/platform/http'
 import { call } from '@/utils/call'
 import { invalidateQueries } from '@/utils/queryCache'
-import { bearer, openServedFile } from '@/utils/servedFile'
+import { authHeaders, openServedFile } from '@/utils/servedFile'
 import { messageOf } from '@/utils/toast'
 
 /** Choosing, uploading and opening the attachments of a policy. */
@@ -65,7 +65,7 @@ export async function uploadPolicyAttachment(
   try {
     const { statusCode, data } = await uploadFile({
       url: API_BASE_URL + uploadPath.replace(':id', encodeURIComponent(id)),
-      headers: bearer(),
+      headers: authHeaders(),
       filePath,
       name: 'file',
       timeout: 5 * 60_000,

@@ -80,12 +80,12 @@ export function coverageText(policy: Partial<PolicyPayload>): string {
   return start ? `${start} 起` : ''
 }
 
-const dotted = (date: Known<string>): string => (date ?? '').slice(0, 10).replaceAll('-', '.')
+const dottedDate = (date: Known<string>): string => (date ?? '').slice(0, 10).replaceAll('-', '.')
 
 /** The same for the policy's own page, with start and end. */
 export function coveragePeriod(policy: Partial<PolicyPayload>): string {
-  const start = dotted(policy.effective_date)
-  const end = dotted(policy.coverage_end_date)
+  const start = dottedDate(policy.effective_date)
+  const end = dottedDate(policy.coverage_end_date)
   const { coverage_end_age: age } = policy
   if (policy.coverage_term_type === 'lifetime') return start ? `${start} 起 · 保终身` : '保终身'
   if (end) return start ? `${start} 至 ${end}` : `保至 ${end}`
@@ -187,21 +187,21 @@ export function paymentYearsText(policy: InsurancePolicy): string {
 
 export function paymentHint(policy: InsurancePolicy): { text: string; urgent: boolean } {
   const { days_to_payment: days } = policy
-  const quiet = (text: string) => ({ text, urgent: false })
-  if (isSurrendered(policy)) return quiet('已退保，不再提醒缴费')
+  const notUrgent = (text: string) => ({ text, urgent: false })
+  if (isSurrendered(policy)) return notUrgent('已退保，不再提醒缴费')
   if (policy.next_payment_date) {
-    if (typeof days !== 'number') return quiet('')
+    if (typeof days !== 'number') return notUrgent('')
     const text = days === 0 ? '就是今天' : days > 0 ? `${days} 天后` : '已过缴费日，请核对缴费记录'
     return { text, urgent: isNear(days) }
   }
-  if (policy.is_paid_off) return quiet('保费已缴清，无需再缴')
-  return quiet(policy.is_expired ? '保障已过期，不再提醒缴费' : '')
+  if (policy.is_paid_off) return notUrgent('保费已缴清，无需再缴')
+  return notUrgent(policy.is_expired ? '保障已过期，不再提醒缴费' : '')
 }
 
 export function valuationCaption(date: Known<string>, today: string): string {
   if (!date) return '估值日未填，建议补上'
   const days = daysBetween(date, today)
-  const caption = `估值日 ${dotted(date)}`
+  const caption = `估值日 ${dottedDate(date)}`
   if (Number.isNaN(days)) return caption
   return days > 0 ? `${caption} · 距今 ${days} 天` : `${caption} · 今天`
 }

@@ -11,7 +11,7 @@ export interface ShownAmount {
   size: number
 }
 
-function shown(amount: number | null | undefined, currency: string): ShownAmount {
+function toShownAmount(amount: number | null | undefined, currency: string): ShownAmount {
   const value = readFigure(amount) ?? 0
   const size = Math.abs(value)
   return {
@@ -26,7 +26,7 @@ const isForeign = ({ display_currency }: BalanceSheet) => (display_currency || '
 export function balanceFigures(sheet: BalanceSheet) {
   const currency = sheet.display_currency || 'CNY'
   const pick = (cny: number, display: number | null | undefined) =>
-    shown(isForeign(sheet) ? display : cny, currency)
+    toShownAmount(isForeign(sheet) ? display : cny, currency)
   return {
     assets: pick(sheet.total_assets, sheet.display_total_assets),
     debts: pick(sheet.total_liability, sheet.display_total_liability),
@@ -42,10 +42,10 @@ export function structureRows(sheet: BalanceSheet) {
     const own = original_currency ? readFigure(original_amount) : undefined
     const money =
       display !== undefined
-        ? shown(display, display_currency)
+        ? toShownAmount(display, display_currency)
         : own !== undefined
-          ? shown(own, original_currency!)
-          : shown(cny_amount, 'CNY')
+          ? toShownAmount(own, original_currency!)
+          : toShownAmount(cny_amount, 'CNY')
     return { type, amount: money.text, share: total > 0 ? ((cny_amount / total) * 100).toFixed(1) : '0.0' }
   })
 }
@@ -62,7 +62,9 @@ export function spreadPoints(points: NetWorthPoint[]): NetWorthPoint[] {
 export function trendRows(sheet: BalanceSheet, range: keyof BalanceSheet['trends']) {
   const display = sheet.display_currency
   const pick = (amount: number | null | undefined, own: number, currency: string) =>
-    isForeign(sheet) && readFigure(amount) !== undefined ? shown(amount, display) : shown(own, currency)
+    isForeign(sheet) && readFigure(amount) !== undefined
+      ? toShownAmount(amount, display)
+      : toShownAmount(own, currency)
   return spreadPoints(sheet.trends[range] ?? []).map((point) => ({
     date: range === '365d' ? point.date.slice(2) : point.date.slice(5),
     assets: pick(point.display_assets, point.assets, 'CNY'),

@@ -61,15 +61,15 @@ type Seen = Handled & Pick<OperatorThread, 'last_reply_type'>
 export function handledMeanwhile(seen: Seen, now: OperatorThread, change: Handled): string | undefined {
   if (now.last_reply_type === 'user' && seen.last_reply_type !== 'user')
     return `用户刚刚写道：“${now.replies.at(-1)?.content}”\n仍要更新处理状态吗？`
-  const isNow = ({ status, admin_remark: remark }: Handled) =>
+  const equalsLatest = ({ status, admin_remark: remark }: Handled) =>
     status === now.status && (remark || '') === (now.admin_remark || '')
-  if (isNow(seen) || isNow(change)) return undefined
+  if (equalsLatest(seen) || equalsLatest(change)) return undefined
   const remark = now.admin_remark && `，处理意见是“${now.admin_remark}”`
   return `这条反馈刚刚改为“${feedbackStatus(now.status).text}”${remark}。\n仍要按你填的更新吗？`
 }
 
 /** The question if somebody replied while the operator was writing `reply`. */
-export function writtenMeanwhile(
+export function newRepliesQuestion(
   seen: OperatorThread['replies'],
   now: OperatorThread['replies'],
   reply: string,

@@ -111,10 +111,10 @@ export function overviewLevel(level: PlanNode[]): OverviewLevel {
 }
 
 /** The categories that the user has opened, by their names. */
-export function followNames(tree: PlanNode[], names: string[]): PlanNode[] {
+export function nodesOnPath(tree: PlanNode[], names: string[]): PlanNode[] {
   const [name, ...below] = names
   const found = tree.find((node) => node.name === name)
-  return found ? [found, ...followNames(found.children ?? [], below)] : []
+  return found ? [found, ...nodesOnPath(found.children ?? [], below)] : []
 }
 
 /** Shortens the path to a category to one line, keeping its start and end. */

@@ -104,14 +104,14 @@ export const totalTarget = (tree: TargetNode[], texts: TargetTexts): number =>
     1,
   )
 
-export const isOverWhole = (total: number) => total > 100.05
+export const exceedsWhole = (total: number) => total > 100.05
 
 /** Why the targets can't be saved. */
 export function targetProblem(tree: TargetNode[], texts: TargetTexts): string {
   const tooLarge = ownTargets(tree, texts).find(({ target }) => target > 100)
   if (tooLarge) return `「${tooLarge.name}」目标不能超过 100%`
   const total = totalTarget(tree, texts)
-  return isOverWhole(total) ? `所有目标之和 ${total}%，不能超过 100%` : ''
+  return exceedsWhole(total) ? `所有目标之和 ${total}%，不能超过 100%` : ''
 }
 
 /** The targets to send, including calculated ones. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { Asset } from '@/api/assets'
-import { inverted, readPickedTags, replacedTags, scopeLabel, tagBatch, withAll } from './batchTags'
+import { invertSelection, readPickedTags, replacedTags, scopeLabel, tagBatch, addIds } from './batchTags'
 import type { TagChip } from './tags'
 
 const chip = (typeId: string, valueId: string): TagChip => ({
@@ -50,8 +50,8 @@ it('names the tags that the new ones replace, and sends only those', () => {
 })
 
 it('keeps holdings selected that the filter hides', () => {
-  expect(withAll(['x', 'b'], ['a', 'b'])).toEqual(['x', 'b', 'a'])
-  expect(inverted(['x', 'b'], ['a', 'b', 'c'])).toEqual(['x', 'a', 'c'])
+  expect(addIds(['x', 'b'], ['a', 'b'])).toEqual(['x', 'b', 'a'])
+  expect(invertSelection(['x', 'b'], ['a', 'b', 'c'])).toEqual(['x', 'a', 'c'])
 })
 
 it.each([

@@ -14,15 +14,15 @@ export function scopeLabel(portfolios: Portfolio[], scope: ReadonlySet<string>):
 }
 
 /** Selected ids keep their position; the others are appended. */
-export const withAll = (selected: string[], ids: string[]): string[] => [...new Set([...selected, ...ids])]
+export const addIds = (selected: string[], ids: string[]): string[] => [...new Set([...selected, ...ids])]
 
-export const without = (selected: string[], ids: string[]): string[] =>
+export const removeIds = (selected: string[], ids: string[]): string[] =>
   selected.filter((id) => !ids.includes(id))
 
 /** Selects the unselected ids and vice versa. */
-export const inverted = (selected: string[], ids: string[]): string[] => [
-  ...without(selected, ids),
-  ...without(ids, selected),
+export const invertSelection = (selected: string[], ids: string[]): string[] => [
+  ...removeIds(selected, ids),
+  ...removeIds(ids, selected),
 ]
 
 /** Reads the tags selected on another page; empty if invalid. */

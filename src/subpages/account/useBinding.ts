@@ -31,7 +31,7 @@ export function useBinding({ single = false } = {}) {
         } catch (failure) {
           if (strategy || !isConflict(failure)) throw failure
         }
-        strategy = await settle(conflict)
+        strategy = await chooseStrategy(conflict)
         if (!strategy) throw declined
         return send(strategy, context)
       },
@@ -50,7 +50,7 @@ export function useBinding({ single = false } = {}) {
   return { bind, isSaving, isSubmitDisabled }
 }
 
-async function settle({ merge, overwrite }: ConflictQuestions): Promise<MergeStrategy | undefined> {
+async function chooseStrategy({ merge, overwrite }: ConflictQuestions): Promise<MergeStrategy | undefined> {
   if ((await showDialog(merge)).confirm) return 'merge'
   return (await showDialog(overwrite)).confirm ? 'overwrite' : undefined
 }

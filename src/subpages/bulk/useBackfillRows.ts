@@ -49,7 +49,7 @@ export function useBackfillRows(assetId: string) {
   }
 
   /** Removes rows, and batches without rows. At least one empty row remains. */
-  function keep(shouldKeep: (row: BackfillRow) => boolean) {
+  function filterRows(shouldKeep: (row: BackfillRow) => boolean) {
     rows.value = rows.value.filter(shouldKeep)
     batches.value = batches.value.filter(({ id }) => rowsOf(id).length)
     if (!rows.value.length) rows.value = [newRow()]
@@ -68,7 +68,7 @@ export function useBackfillRows(assetId: string) {
     rows.value = rows.value.map((row) => (row.direction === 'buy' && !row.batchId ? turn(row) : row))
   }
 
-  function takeBatch(history: RecurringHistory, rule: RecurringForm) {
+  function addBatch(history: RecurringHistory, rule: RecurringForm) {
     const id = `gen-${Date.now()}-${randomId().slice(0, 6)}`
     const laidOut = batchRows(history, { direction: rule.direction, batchId: id, firstKey: nextKey })
     nextKey += laidOut.length
@@ -100,7 +100,7 @@ export function useBackfillRows(assetId: string) {
     })
     if (!confirm) return
     analytics.track('simple_tx_recurring_abandon', { asset_id: assetId, count })
-    keep(({ batchId }) => batchId !== id)
+    filterRows(({ batchId }) => batchId !== id)
   }
 
   return {
@@ -115,12 +115,12 @@ export function useBackfillRows(assetId: string) {
     numberOf,
     change,
     turnTo: (row: BackfillRow, choice: DirectionChoice) => change(changeDirection(row, choice, mode.value)),
-    remove: (row: BackfillRow) => keep(({ key }) => key !== row.key),
+    remove: (row: BackfillRow) => filterRows(({ key }) => key !== row.key),
     add,
-    takeBatch,
+    addBatch,
     expand,
     withdraw,
-    removeSaved: (saved: Set<number>) => keep((row) => !saved.has(row.key) && !isUntouched(row)),
+    removeSaved: (saved: Set<number>) => filterRows((row) => !saved.has(row.key) && !isUntouched(row)),
   }
 }
 

@@ -74,7 +74,7 @@ export function useBackfillSaving(
   }
 
   /** Checks all dates, then returns the request; undefined if no row is complete. */
-  async function settleRows() {
+  async function checkRows() {
     for (const row of [...typedRows.value]) if (!isUntouched(row)) await checkDay(row)
     const sent = collect()
     const wrong = rows.value.filter(({ key }) => errors.value.has(key)).map(numberOf)
@@ -95,11 +95,11 @@ export function useBackfillSaving(
   }
 
   async function save() {
-    let settled: Awaited<ReturnType<typeof settleRows>>
+    let settled: Awaited<ReturnType<typeof checkRows>>
     let clashes: BatchConflict[] = []
     const stored = await mutate({
       name: '这些记录',
-      check: async () => Boolean((settled = await settleRows())),
+      check: async () => Boolean((settled = await checkRows())),
       get draft() {
         return settled?.body
       },

@@ -8,16 +8,17 @@ import { call } from '@/utils/call'
 /** Shows or hides indexes, with optimistic updates that are undone if saving fails. */
 export function useIndexViews(keep: (code: string, change: IndexPreference) => void) {
   const { waiting, choose } = useOptimisticChoices()
-  const waitingFor = (code: string) => waiting(`index ${code}`) as { value: IndexPreference } | undefined
+  const unsentPreference = (code: string) =>
+    waiting(`index ${code}`) as { value: IndexPreference } | undefined
 
   return {
-    isBusy: (code: string) => waitingFor(code) !== undefined,
+    isBusy: (code: string) => unsentPreference(code) !== undefined,
     asChosen(item: IndexOverviewItem): IndexOverviewItem {
-      const choice = waitingFor(item.index_code)
+      const choice = unsentPreference(item.index_code)
       return choice ? withPreference(item, choice.value) : item
     },
     change(code: string, change: IndexPreference) {
-      if (!code || waitingFor(code)) return
+      if (!code || unsentPreference(code)) return
       void choose({
         name: `index ${code}`,
         value: change,

@@ -12,7 +12,7 @@ export function usePriceRefresh(asset: () => Pick<Asset, 'id'>) {
     if (isRefreshing.value) return
     isRefreshing.value = true
     // Not sent by `useMutation`: after a lost response, a second request does no harm.
-    const title = await lookForPrice(asset().id).catch((failure: unknown) => {
+    const title = await refreshPrice(asset().id).catch((failure: unknown) => {
       console.warn('[Price] 刷新失败:', failure)
       return serverReason(failure) || '刷新失败'
     })
@@ -24,7 +24,7 @@ export function usePriceRefresh(asset: () => Pick<Asset, 'id'>) {
 }
 
 /** Resolves to the message for the user. */
-async function lookForPrice(id: string): Promise<string> {
+async function refreshPrice(id: string): Promise<string> {
   const response = await call(refreshAssetPrice, { id }, { errorDisplay: 'silent' })
   if (!response.success) return response.error || '刷新失败'
   if (!response.updated) return response.message || '价格无变化'

@@ -25,7 +25,7 @@ const attributeLabels: Record<Attribute, string> = {
 }
 
 /** Edits to the attributes of the shown holding. */
-export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
+export function useDrawerEdits({ item, save, confirmForHolding }: ShownHolding) {
   const isCatalogue = computed(() => Boolean(item.value?.system_asset_id) && !item.value?.is_custom)
 
   const putAsset = (body: AssetChange) => (id: string, context: MutationContext) =>
@@ -41,7 +41,7 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
 
   async function setHkConnect(on: boolean): Promise<void> {
     const change = { is_hk_connect: on }
-    if (await agrees(hkConnectQuestion(on, item.value)))
+    if (await confirmForHolding(hkConnectQuestion(on, item.value)))
       await save({ change, send: putAsset(change), done: '已更新' })
   }
 
@@ -55,7 +55,7 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
     if (value === currentAttribute(attribute)) return
     const label = attributeLabels[attribute]
     if (isCatalogue.value) {
-      const confirmed = await agrees({
+      const confirmed = await confirmForHolding({
         title: `修改${label}`,
         content:
           '该修改会影响「配置分析」中的分布图（资产大类/投资市场/风险等级），不影响权益穿透等计算结果，你可以随时重置系统默认。',
@@ -88,7 +88,7 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
   async function resetAttribute(attribute: Attribute): Promise<void> {
     const current = item.value
     const system = current?.[`system_${attribute}`] ?? null
-    const confirmed = await agrees({
+    const confirmed = await confirmForHolding({
       title: `重置${attributeLabels[attribute]}`,
       content: current?.[`${attribute}_can_reset`]
         ? `系统默认值已更新为「${system ?? ''}」，确认恢复为系统默认？`
@@ -128,7 +128,7 @@ export function useDrawerEdits({ item, save, agrees }: ShownHolding) {
     }
     if (on === Boolean(item.value.dividend_auto_record)) return
     if (on) {
-      const confirmed = await agrees({
+      const confirmed = await confirmForHolding({
         title: '开启分红自动记账',
         content:
           '开启后，该资产后续分红将按预设分红方式自动生成交易，无需再手动记录，可随时关闭恢复手动。确定开启吗？',

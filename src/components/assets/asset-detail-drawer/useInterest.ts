@@ -7,7 +7,7 @@ import type { ShownHolding } from './useShownHolding'
 export function useInterest({ item }: ShownHolding) {
   const detailShown = shallowRef(false)
   /** The holding whose daily interest was opened. The query continues until the drawer shows another holding. */
-  const detailed = shallowRef<string>()
+  const detailedId = shallowRef<string>()
 
   const deposit = () => {
     const { id, is_custom: isCustom, interest_enabled: earns } = item.value ?? {}
@@ -15,18 +15,18 @@ export function useInterest({ item }: ShownHolding) {
   }
   const principal = useQuery(getPrincipalChanges, deposit)
   const detail = useQuery(getInterestDetail, () =>
-    detailed.value === item.value?.id ? deposit() : undefined,
+    detailedId.value === item.value?.id ? deposit() : undefined,
   )
 
   function showDetail() {
-    detailed.value = item.value?.id
+    detailedId.value = item.value?.id
     detailShown.value = true
   }
 
-  function begin() {
-    detailed.value = undefined
+  function reset() {
+    detailedId.value = undefined
     detailShown.value = false
   }
 
-  return { principal, detail, detailShown, showDetail, begin }
+  return { principal, detail, detailShown, showDetail, reset }
 }

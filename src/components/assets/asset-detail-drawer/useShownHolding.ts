@@ -64,13 +64,13 @@ export function useShownHolding() {
   }
 
   /** Asks the user to confirm. Resolves to false if the drawer shows another holding by then. */
-  async function agrees(question: DialogOptions): Promise<boolean> {
+  async function confirmForHolding(question: DialogOptions): Promise<boolean> {
     const id = item.value?.id
     const { confirm } = await showDialog(question)
     return confirm && item.value?.id === id
   }
 
-  return { opened, query, item, save, agrees }
+  return { opened, query, item, save, confirmForHolding }
 }
 
 export type ShownHolding = ReturnType<typeof useShownHolding>

@@ -74,7 +74,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
     return true
   }
 
-  async function agreesToStartDate(asset: Asset, startDate: string): Promise<boolean> {
+  async function confirmStartDate(asset: Asset, startDate: string): Promise<boolean> {
     if ((asset.custom_start_date ?? '') === startDate) return true
     const { confirm } = await showDialog({
       title: '修改起息日',
@@ -143,7 +143,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
       return {
         name: '这项资产',
         draft: { ...draft, id: asset.id },
-        check: () => agreesToStartDate(stored, draft.start_date),
+        check: () => confirmStartDate(stored, draft.start_date),
         send: (context) => call(updateAsset, { id: asset.id, body }, context),
         errorText: '保存失败',
         onSuccess() {

@@ -63,7 +63,7 @@ function chartDefaults(appearance: string) {
       borderWidth: 0,
       padding: [8, 12],
       transitionDuration: 0.1,
-      position: besideFinger,
+      position: tooltipPosition,
     },
   }
 }
@@ -77,7 +77,7 @@ interface Sizes {
  * Positions the tooltip away from the hand: on a line chart at the top, on the side opposite the finger; otherwise
  * above the item.
  */
-function besideFinger(
+function tooltipPosition(
   [x, y]: [number, number],
   shown: unknown,
   _element: unknown,
@@ -109,9 +109,9 @@ export function nearestInPlot(chart: Chart, x: number, y: number): { x: number; 
   ).getModel()
   const plot = model.getComponent('grid')?.coordinateSystem.getRect()
   if (!plot) return { x, y }
-  const within = (value: number, start: number, length: number) =>
+  const clampInto = (value: number, start: number, length: number) =>
     Math.min(start + length, Math.max(start, value))
-  return { x: within(x, plot.x, plot.width), y: within(y, plot.y, plot.height) }
+  return { x: clampInto(x, plot.x, plot.width), y: clampInto(y, plot.y, plot.height) }
 }
 
 /** The item at a point. For pies and rings, also finds the sector whose angle contains a point beside it. */

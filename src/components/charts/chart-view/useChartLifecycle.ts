@@ -119,7 +119,7 @@ export function useChartLifecycle({ name, container, visible, load, create, onSt
     }
   }
 
-  function drop() {
+  function disposeChart() {
     clearTimeout(settling)
     settling = undefined
     canvasReady = false
@@ -130,7 +130,7 @@ export function useChartLifecycle({ name, container, visible, load, create, onSt
 
   /** Starts again with a new canvas. */
   function remount() {
-    drop()
+    disposeChart()
     canvasKey.value++
   }
 
@@ -169,7 +169,7 @@ export function useChartLifecycle({ name, container, visible, load, create, onSt
   onBeforeUnmount(() => {
     observer.disconnect()
     sight.disconnect()
-    drop()
+    disposeChart()
   })
 
   return { chart, canvasKey, markCanvasReady, start, restart, remount, resize }

@@ -114,7 +114,7 @@ export function useTouchTooltip(settings: Settings) {
 
   function onPointerLeave(event: PointerEvent) {
     if (event.pointerType !== 'mouse' || !enabled()) return
-    end()
+    hideNow()
     lastItem = undefined
     hide()
   }
@@ -137,7 +137,7 @@ export function useTouchTooltip(settings: Settings) {
     lastShown = Date.now()
     const drawn = chart()
     if (!drawn) return
-    const { x, y } = placeWithin({ x: left, y: top }, outline, container()?.offsetWidth)
+    const { x, y } = toChartCoordinates({ x: left, y: top }, outline, container()?.offsetWidth)
     if (!isItemChart()) {
       // `updateAxisPointer` also shows the tooltip, and is faster than `showTip`, which searches the whole line.
       drawn.dispatchAction({ type: 'updateAxisPointer', ...nearestInPlot(x, y) })
@@ -174,7 +174,7 @@ export function useTouchTooltip(settings: Settings) {
   }
 
   /** Hides the tooltip at once, because the page was left or the chart is recreated. */
-  function end() {
+  function hideNow() {
     const isShown = active.value || hideTimer !== undefined
     stopTimers()
     start = undefined
@@ -182,9 +182,9 @@ export function useTouchTooltip(settings: Settings) {
     if (isShown) hide()
   }
 
-  onBeforeUnmount(end)
+  onBeforeUnmount(hideNow)
 
-  return { active, onTouchStart, onTouchMove, onTouchEnd, onPointerMove, onPointerLeave, end }
+  return { active, onTouchStart, onTouchMove, onTouchEnd, onPointerMove, onPointerLeave, hideNow }
 }
 
 function isSameItem(item: ChartItem, other?: ChartItem): boolean {
@@ -199,7 +199,7 @@ function isSameItem(item: ChartItem, other?: ChartItem): boolean {
  * Converts a point of the screen to the chart's coordinates. The chart may be rotated to landscape, which its own
  * width reveals.
  */
-function placeWithin({ x, y }: Point, outline: DOMRect | undefined, ownWidth = 0): Point {
+function toChartCoordinates({ x, y }: Point, outline: DOMRect | undefined, ownWidth = 0): Point {
   if (!outline) return { x, y }
   const { left, right, top, width, height } = outline
   const isTurned = Math.abs(ownWidth - width) > 1 && Math.abs(ownWidth - height) <= 1

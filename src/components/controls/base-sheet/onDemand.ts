@@ -12,12 +12,14 @@ export function onDemand<Sheet extends Component>(sheet: Sheet, ...calls: string
     setup(_, { attrs, slots, expose }) {
       const isWanted = shallowRef(false)
       const made = shallowRef<Calls>()
-      async function make(call: string, args: unknown[]) {
+      async function callWhenMounted(call: string, args: unknown[]) {
         isWanted.value = true
         if (!made.value) await nextTick()
         return made.value?.[call]?.(...args)
       }
-      expose(Object.fromEntries(calls.map((call) => [call, (...args: unknown[]) => make(call, args)])))
+      expose(
+        Object.fromEntries(calls.map((call) => [call, (...args: unknown[]) => callWhenMounted(call, args)])),
+      )
       return () => (isWanted.value ? h(sheet, { ...attrs, ref: made }, slots) : undefined)
     },
   })

@@ -82,7 +82,7 @@ export function useDragSort({ list, count, onMove }: Options) {
     frame = undefined
   }
 
-  function end() {
+  function finishDrag() {
     if (!drag.active) return
     stopScrolling()
     const { from, target } = drag
@@ -100,5 +100,5 @@ export function useDragSort({ list, count, onMove }: Options) {
   }
 
   onBeforeUnmount(stopScrolling)
-  return { drag, start, move, end, shiftOf }
+  return { drag, start, move, finishDrag, shiftOf }
 }

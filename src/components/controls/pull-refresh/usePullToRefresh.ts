@@ -40,7 +40,7 @@ export function usePullToRefresh(scroller: Ref<HTMLElement | undefined>, refresh
     distance.value = Math.min(furthest, Math.max(0, down) * 0.5)
   }
 
-  function end() {
+  function finishPull() {
     if (!held.value) return
     held.value = false
     if (distance.value >= threshold * 0.75) {
@@ -50,7 +50,12 @@ export function usePullToRefresh(scroller: Ref<HTMLElement | undefined>, refresh
     distance.value = 0
   }
 
-  const listeners = { touchstart: start, touchmove: move, touchend: end, touchcancel: end } as const
+  const listeners = {
+    touchstart: start,
+    touchmove: move,
+    touchend: finishPull,
+    touchcancel: finishPull,
+  } as const
   const attach = (element: HTMLElement | undefined, action: 'addEventListener' | 'removeEventListener') => {
     for (const [name, listener] of Object.entries(listeners)) {
       element?.[action](name, listener as EventListener, { passive: name !== 'touchmove' })

@@ -17,7 +17,7 @@ const flagOf = (setter: NonNullable<SettingSwitch['storeSetter']>) =>
 /** The values of a list of switches, with optimistic updates that are undone if a save fails. */
 export function useSettingSwitches(inputs: Inputs) {
   const store = useUserStore()
-  const { settings, valueOf, choose, keep } = useSettingChoices()
+  const { settings, valueOf, choose, updateCached } = useSettingChoices()
 
   /** The value on this device, from the user store. */
   function lastKnown({ storeSetter, fallbackKey }: SettingSwitch): boolean | undefined {
@@ -37,13 +37,13 @@ export function useSettingSwitches(inputs: Inputs) {
   const isOn = (item: SettingSwitch) => storedValue(item) ?? known[item.key]
   const values = computed(() => Object.fromEntries(inputs.items.map((item) => [item.key, isOn(item)])))
 
-  function mirror({ storeSetter }: SettingSwitch, on: boolean | undefined) {
+  function updateStore({ storeSetter }: SettingSwitch, on: boolean | undefined) {
     if (storeSetter && on !== undefined) store[storeSetter](on)
   }
   for (const item of inputs.items) {
     watch(
       () => storedValue(item),
-      (on) => mirror(item, on),
+      (on) => updateStore(item, on),
       { immediate: true, flush: 'sync' },
     )
   }
@@ -55,7 +55,7 @@ export function useSettingSwitches(inputs: Inputs) {
         if (item.trackEvent) analytics.track(item.trackEvent, { enabled: on })
         item.onChanged?.(on)
       },
-      onRefused: () => mirror(item, isOn(item)),
+      onRefused: () => updateStore(item, isOn(item)),
     })
     if (isStored && !item.silentToast) showInfo(on ? '已开启' : '已关闭')
   }
@@ -64,7 +64,7 @@ export function useSettingSwitches(inputs: Inputs) {
     () => inputs.externalValues,
     (external) => {
       const set = inputs.items.filter(({ key }) => external[key] !== undefined)
-      keep(Object.fromEntries(set.map(({ key, settingKey }) => [settingKey, Boolean(external[key])])))
+      updateCached(Object.fromEntries(set.map(({ key, settingKey }) => [settingKey, Boolean(external[key])])))
     },
     { deep: true },
   )

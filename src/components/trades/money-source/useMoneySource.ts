@@ -22,12 +22,14 @@ export function useMoneySource(
 ) {
   const chosen = shallowRef<MoneySource>(unsetSource)
   const currency = computed(() => holding() && getAssetDisplayCurrency(holding()))
-  const wantsCash = () => offersCash && currency.value !== undefined
-  const { accounts, cashAccount: offered } = useCashAccount(() => (wantsCash() ? currency.value : undefined))
-  const settings = useQuery(getCashSettings, () => (wantsCash() ? {} : undefined))
+  const needsCashAccount = () => offersCash && currency.value !== undefined
+  const { accounts, cashAccount: offered } = useCashAccount(() =>
+    needsCashAccount() ? currency.value : undefined,
+  )
+  const settings = useQuery(getCashSettings, () => (needsCashAccount() ? {} : undefined))
 
   const link = useQuery(getCashLink, () =>
-    wantsCash() && holding()?.id ? { id: holding()!.id! } : undefined,
+    needsCashAccount() && holding()?.id ? { id: holding()!.id! } : undefined,
   )
 
   /**

@@ -39,21 +39,21 @@ export function useProfitSettings(id: string) {
   }))
   const isOn = (which: Switch) => chosen[which] ?? stored.value[which]
 
-  async function lookFor(kind: ProfitKind): Promise<boolean> {
+  async function fetchProfit(kind: ProfitKind): Promise<boolean> {
     const fresh = await call(getAsset, { id }, silent)
     query.change(() => fresh)
     return isComputed(kind, fresh)
   }
-  async function lookForXirr(): Promise<boolean> {
+  async function fetchXirr(): Promise<boolean> {
     const fresh = await call(getXirrConfig, { id }, silent)
     xirr.change(() => fresh)
     return readFigure(fresh.xirr) !== undefined
   }
   const isChanging = () => profits.isSaving.value || annual.isSaving.value
   const computing = {
-    cost: useComputing(() => lookFor('cost'), isChanging),
-    cumulative: useComputing(() => lookFor('cumulative'), isChanging),
-    xirr: useComputing(lookForXirr, isChanging),
+    cost: useComputing(() => fetchProfit('cost'), isChanging),
+    cumulative: useComputing(() => fetchProfit('cumulative'), isChanging),
+    xirr: useComputing(fetchXirr, isChanging),
   }
 
   async function mayTurnOff(name: string): Promise<boolean> {

@@ -6,7 +6,7 @@ import {
   buysByAmount,
   chosenAsset,
   deriveSnapshot,
-  isFarOff,
+  isImplausible,
   isOwnPrice,
   resolveQuotePrice,
   switchHkConnect,
@@ -127,7 +127,7 @@ export function useNewHolding(
   const errorAt = (field: keyof NewHoldingForm) =>
     problem.value?.at === field ? wordAtField(problem.value) : undefined
 
-  const priceDoubtful = computed(() => isFarOff(readNumber(form.price), quoted.value))
+  const priceDoubtful = computed(() => isImplausible(readNumber(form.price), quoted.value))
   const priceHint = computed(() => {
     if (market.isFetching.value) return '获取中...'
     if (quoted.value <= 0) return '未取到价格，请手动输入'

@@ -20,7 +20,7 @@ export interface Opened {
  * latest records, not with those on the page.
  */
 export async function confirmSecond(days: string[], opened: Opened): Promise<boolean> {
-  if (!opened.isCurrent) await lookAgain(opened)
+  if (!opened.isCurrent) await fetchPayments(opened)
   const paid = paidNear(days, opened.policy, opened.known)
   if (!paid.length) return true
   const same = paid.filter((date) => days.includes(date))
@@ -39,7 +39,7 @@ export async function confirmSecond(days: string[], opened: Opened): Promise<boo
   return confirm
 }
 
-async function lookAgain(opened: Opened) {
+async function fetchPayments(opened: Opened) {
   const { id } = opened.policy
   // If the connection is bad, use the records on the page.
   const silent = { errorDisplay: 'silent', timeout: 5000, retryCount: 0 } as const

@@ -36,7 +36,7 @@ export function useDividend(options: {
   )
   const tax = useDividendTaxCalc(() => numberOrZero(figures.value.amount))
 
-  function begin() {
+  function reset() {
     takesDefault.value = true
     Object.assign(typed, nothingTyped)
     tax.resetTaxCalc()
@@ -59,7 +59,7 @@ export function useDividend(options: {
     type,
     figures,
     tax,
-    begin,
+    reset,
     choose,
     toggleCashMode,
     quantity: computed({

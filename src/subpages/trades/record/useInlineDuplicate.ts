@@ -32,12 +32,12 @@ export function useInlineDuplicate(form: () => RecordForm, isDone: () => boolean
   const duplicate = computed(() => query.data.value?.duplicate ?? null)
 
   /** Searches at once, without waiting for a pause. */
-  async function look(): Promise<SameDayDuplicate | null> {
+  async function searchNow(): Promise<SameDayDuplicate | null> {
     clearTimeout(timer)
     params.value = compared.value
     await query.settled()
     return isUnmounted ? null : duplicate.value
   }
 
-  return { duplicate, isLooking: computed(() => query.state.value === 'waiting'), look }
+  return { duplicate, isLooking: computed(() => query.state.value === 'waiting'), searchNow }
 }

@@ -93,7 +93,7 @@ export function useRecordForm() {
   function selectType(type: TransactionType) {
     if (type === trade.type.value) return
     if (type === 'dividend') {
-      dividend.begin()
+      dividend.reset()
       dividendId.value = undefined
       trade.clearPrice()
     }

@@ -35,7 +35,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
   const { form, money } = state
   const preview = usePreview({
     settled: state.settled,
-    draft: async () => (isReady(form.value) && (await knowsRate()) ? form.value : undefined),
+    draft: async () => (isReady(form.value) && (await ensureExchangeRate()) ? form.value : undefined),
     calculate: (draft) =>
       call(
         previewTransaction,
@@ -44,7 +44,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
       ),
   })
 
-  async function knowsRate(): Promise<boolean> {
+  async function ensureExchangeRate(): Promise<boolean> {
     if (!state.needsRate() || form.value.exchangeRate !== null) return true
     await state.trade.exchange.reload()
     if (form.value.exchangeRate !== null) return true
@@ -57,14 +57,14 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
   const { maskFormatted } = useDesensitize()
 
   /** If the chosen cash account doesn't exist yet, creates it. */
-  async function withAccount(draft: RecordForm): Promise<RecordForm> {
+  async function withCashAccount(draft: RecordForm): Promise<RecordForm> {
     if (draft.source.kind !== 'cash' || draft.source.id) return draft
     const id = await openCashAccount(getAssetDisplayCurrency(draft.asset), silentErrors)
     return { ...draft, source: id ? { kind: 'cash', id } : noSource }
   }
 
   /** Asks about a negative balance. Returns the transaction to continue with; undefined if the user cancels. */
-  async function settleMoney(draft: RecordForm): Promise<RecordForm | undefined> {
+  async function checkBalance(draft: RecordForm): Promise<RecordForm | undefined> {
     const decision = await fund.askAboutNegativeBalance(draft)
     if (decision !== 'without-cash') return decision && draft
     money.source.value = noSource
@@ -91,7 +91,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
         return toPayload(draft)
       },
       async check() {
-        const settled = await settleMoney(await withAccount(draft))
+        const settled = await checkBalance(await withCashAccount(draft))
         if (!settled || !hasHolding(settled)) return false
         const clear = await askWhichDividend(settled, maskFormatted)
         if (clear) draft = clear

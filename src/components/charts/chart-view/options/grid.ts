@@ -5,7 +5,7 @@ export function linesAcross(lowest: number, highest: number) {
   const span = highest - lowest
   if (!(span > 0)) return undefined
   const unit = 10 ** Math.floor(Math.log10(span / 3))
-  const spaces = (interval: number) => Math.ceil(highest / interval) - Math.floor(lowest / interval)
-  const interval = roundSteps.map((step) => step * unit).find((each) => spaces(each) <= 3)
+  const countSteps = (interval: number) => Math.ceil(highest / interval) - Math.floor(lowest / interval)
+  const interval = roundSteps.map((step) => step * unit).find((each) => countSteps(each) <= 3)
   return { minInterval: interval, maxInterval: interval }
 }
