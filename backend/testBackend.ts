@@ -35,8 +35,8 @@ export async function send(method: string, path: string, body?: unknown) {
   return { status: response.status, answer: (await response.json()) as unknown }
 }
 
-export async function ask<Answer>(method: string, path: string, body?: unknown, expected = 200) {
+export async function ask<Data>(method: string, path: string, body?: unknown, expected = 200) {
   const { status, answer: response } = await send(method, path, body)
   expect({ path, status, answer: response }).toMatchObject({ path, status: expected })
-  return response as Answer
+  return response as Data
 }

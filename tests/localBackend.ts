@@ -1,10 +1,10 @@
 import { createBackend, type BackendOptions } from '../backend/app'
-import type { SignInAnswer } from '../src/api/account'
+import type { SignInResponse } from '../src/api/account'
 import { httpRequest, setTransport } from '../src/platform/http'
 
 export interface LocalBackend {
   /** Returns the token and profile of a user, as the sign-in page receives them. */
-  signIn(identity?: string): Promise<SignInAnswer>
+  signIn(identity?: string): Promise<SignInResponse>
   /** Handles one request, for tests that simulate a network. */
   answer(request: Request): Promise<Response>
   end(): void
@@ -25,7 +25,7 @@ export function startLocalBackend(options: Partial<BackendOptions> = {}): LocalB
       await post('/otp/send', { receiver: identity, purpose: 'login' })
       const response = await post('/auth/login/otp', { identity, code })
       if (response.statusCode !== 200) throw new Error(JSON.stringify(response.data))
-      return response.data as SignInAnswer
+      return response.data as SignInResponse
     },
     end() {
       setTransport()

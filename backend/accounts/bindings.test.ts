@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
-import type { SignInAnswer, UserProfile, UserStats } from '../../src/api/account'
+import type { SignInResponse, UserProfile, UserStats } from '../../src/api/account'
 import type { CashSummary } from '../../src/api/cash'
 import type { Notification } from '../../src/api/messages'
 import { openStore } from '../storage/store'
@@ -94,7 +94,7 @@ test("the previous owner of a number can't sign in to any ledger with a password
   const password = 'correct horse'
   const signInBy = async (path: string, body: object) => {
     const { answer } = await send('POST', `/auth/login/${path}`, body)
-    return (answer as Partial<SignInAnswer>).user?.id
+    return (answer as Partial<SignInResponse>).user?.id
   }
   await signIn(number)
   await sendCode(theirEmail)

@@ -1,5 +1,5 @@
 import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
-import type { SignInAnswer, UserProfile } from '../../src/api/account'
+import type { SignInResponse, UserProfile } from '../../src/api/account'
 import type { Notification } from '../../src/api/messages'
 import { momentOf } from '../books/messages/messages'
 import type { Context } from '../context'
@@ -70,7 +70,7 @@ export function openNewAccount(
 }
 
 /** Stores only hashes of the token and the phone's id, so that a copy of the data file can't be used to sign in. */
-export function signIn(account: Account, isNew: boolean, phone = ''): SignInAnswer {
+export function signIn(account: Account, isNew: boolean, phone = ''): SignInResponse {
   const user = profile(userOf(account))
   const token = randomBytes(32).toString('base64url')
   const created_at = account.clock.now().toISOString()

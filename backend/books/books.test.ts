@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Asset } from '../../src/api/assets'
 import type { CashAccount, CashSummary } from '../../src/api/cash'
-import type { HomeStats, HomeTrendAnswer } from '../../src/api/home'
+import type { HomeStats, HomeTrendResponse } from '../../src/api/home'
 import type { Portfolio, PortfolioDayHolding, PortfolioXirrConfig } from '../../src/api/portfolios'
 import type { DailyProfitDetail } from '../../src/api/profitRanks'
 import type { Transaction, TransactionPreviewResult, TransactionSaved } from '../../src/api/trades'
@@ -423,7 +423,7 @@ test('includes cash in the total in every currency, and in the trend from its fi
     settings: { display_main_currency: 'JPY', total_trend_trace_history: true },
   })
   const values = async () => {
-    const { categories, series, display_series } = await ask<HomeTrendAnswer>(
+    const { categories, series, display_series } = await ask<HomeTrendResponse>(
       'GET',
       '/assets/trend?time_range=7d',
     )
@@ -453,7 +453,7 @@ test('transactions from before a holding was added never lead to a negative valu
   await ask('POST', '/transactions/', trade(fund, { type: 'sell', quantity: 40, original_amount: 60 }))
   await ask('POST', '/transactions/', trade(deposit, { type: 'sell', original_amount: 100 }))
   await ask('POST', '/settings/', { key: 'total_trend_trace_history', value: true })
-  const { series } = await ask<HomeTrendAnswer>('GET', '/assets/trend?time_range=7d')
+  const { series } = await ask<HomeTrendResponse>('GET', '/assets/trend?time_range=7d')
   expect(series![0]!.data.slice(0, -1)).toEqual([4900, 4900, 4900, 4900, 4900])
 
   const coins = { portfolio_id: portfolio, is_custom: true, name: '金币', quantity: 3, original_amount: 900 }

@@ -3,7 +3,7 @@ import type { UserStats } from '../../src/api/account'
 import type { Asset } from '../../src/api/assets'
 import type { CashAccount } from '../../src/api/cash'
 import { shiftDays } from '../../src/api/days'
-import type { HomeStats, HomeTrendAnswer } from '../../src/api/home'
+import type { HomeStats, HomeTrendResponse } from '../../src/api/home'
 import { round } from '../../src/api/numbers'
 import type { Portfolio } from '../../src/api/portfolios'
 import type { DailyProfitDetail } from '../../src/api/profitRanks'
@@ -16,8 +16,8 @@ import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
  */
 const start = '2026-02-02'
 let today: string
-const get = <Answer>(path: string) => ask<Answer>('GET', path)
-const post = <Answer>(path: string, body: object) => ask<Answer>('POST', path, body)
+const get = <Data>(path: string) => ask<Data>('GET', path)
+const post = <Data>(path: string, body: object) => ask<Data>('POST', path, body)
 
 const sum = (amounts: (number | null | undefined)[]) =>
   Math.round(amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0) * 100) / 100
@@ -84,7 +84,7 @@ async function expectBooksToHold(before: Map<string, Asset>): Promise<Map<string
   const home = await get<HomeStats>('/assets/home-stats')
   const portfolios = await get<Portfolio[]>('/portfolios/')
   const { accounts } = await get<{ accounts: CashAccount[] }>('/cash/summary')
-  const trend = await get<HomeTrendAnswer>('/assets/trend?time_range=1m')
+  const trend = await get<HomeTrendResponse>('/assets/trend?time_range=1m')
   const assets = await get<Asset[]>('/assets/')
   const total = home.totalAssets!
 

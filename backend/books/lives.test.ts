@@ -3,7 +3,7 @@ import type { HistoryDay } from '../../src/api/assetHistory'
 import type { Asset } from '../../src/api/assets'
 import type { CashAccount, CashEntryPage } from '../../src/api/cash'
 import { dayInChina, shiftDays, toDate, toDay } from '../../src/api/days'
-import type { HomeStats, HomeTrendAnswer } from '../../src/api/home'
+import type { HomeStats, HomeTrendResponse } from '../../src/api/home'
 import type { BalanceSheet, Liability, LiabilityTransaction } from '../../src/api/liabilities'
 import { round } from '../../src/api/numbers'
 import type { RecurringPlan, RecurringRecordPage } from '../../src/api/plans'
@@ -37,16 +37,16 @@ async function call(method: string, path: string, body?: object) {
   expect({ path, body, status: status < 500, answer }).toMatchObject({ status: true })
   return { isDone: status === 200, answer }
 }
-async function get<Answer>(path: string): Promise<Answer> {
+async function get<Data>(path: string): Promise<Data> {
   const { isDone, answer } = await call('GET', path)
   expect({ path, isDone, answer }).toMatchObject({ isDone: true })
-  return answer as Answer
+  return answer as Data
 }
 /** Undefined if the request was refused. */
-async function send<Answer = object>(method: string, path: string, body?: object) {
+async function send<Data = object>(method: string, path: string, body?: object) {
   pass(10)
   const { isDone, answer } = await call(method, path, body)
-  return isDone ? (answer as Answer) : undefined
+  return isDone ? (answer as Data) : undefined
 }
 
 beforeEach(() => {
@@ -248,7 +248,7 @@ async function figures(): Promise<Record<string, [Amount, Amount]>> {
   const assets = await getAssets()
   const accounts = await getCash()
   const { include_in_total } = await get<{ include_in_total: boolean }>('/cash/settings')
-  const trend = await get<HomeTrendAnswer>('/assets/trend?time_range=all')
+  const trend = await get<HomeTrendResponse>('/assets/trend?time_range=all')
   const sheet = await get<BalanceSheet>('/analysis/balance-sheet-overview')
   const debts = (await get<Liability[]>('/liabilities/')).filter(({ status }) => status === 'active')
   const overview = await get<ProfitOverview>('/analysis/profit/overview')

@@ -58,7 +58,7 @@ export function readBadDays(initial = ''): BadDays {
       const ending = takeRule('drop', path) ?? takeRule('fail', path) ?? takeRule('lose', path)
       if (slow) await new Promise((resolve) => setTimeout(resolve, slow.value))
       if (!ending || ending.kind === 'lose') await next()
-      if (ending) call.res = ending.value ? call.json(unavailable, ending.value as 503) : brokenAnswer()
+      if (ending) call.res = ending.value ? call.json(unavailable, ending.value as 503) : brokenResponse()
     },
   }
 }
@@ -98,7 +98,7 @@ function pathPattern(path: string): RegExp {
 }
 
 /** A response whose body breaks off. Clients report a lost connection. */
-function brokenAnswer(): Response {
+function brokenResponse(): Response {
   // With this code, the server assumes that the client disconnected, and logs no error.
   const reason = Object.assign(new Error('Dropped'), { code: 'ERR_STREAM_PREMATURE_CLOSE' })
   const body = new ReadableStream({ pull: (controller) => controller.error(reason) })

@@ -39,12 +39,12 @@ const normalize = (text: string) =>
     .trim()
 
 /** A text like "100140,000.00" is two numbers that were read as one; it can't be split reliably. */
-const written =
+const result =
   /^([+-]?)(?:HKD|USD|CNY|HK\$|US\$|[¥$])?([+-]?)(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?([万亿]?)(?:([股份克]|shares?|units?)|(元|HKD|USD|CNY|港元|美元))?$/i
 const compactDate = /^20\d\d(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])$/
 
 function readWritten(text: string): Figure | undefined {
-  const found = written.exec(text.replaceAll(' ', ''))
+  const found = result.exec(text.replaceAll(' ', ''))
   // A number with a leading zero is a code.
   if (!found || compactDate.test(text) || /^0\d/.test(text)) return undefined
   const [, before, after, whole = '', part = '', size, units, money] = found

@@ -84,8 +84,8 @@ async function measure(holdings: number, transactions: number): Promise<Record<s
     if (!response.ok) throw new Error(`${method} ${path}: ${response.status}`)
     return response.arrayBuffer()
   }
-  async function request<Answer>(...call: Parameters<typeof send>): Promise<Answer> {
-    return JSON.parse(Buffer.from(await send(...call)).toString()) as Answer
+  async function request<Data>(...call: Parameters<typeof send>): Promise<Data> {
+    return JSON.parse(Buffer.from(await send(...call)).toString()) as Data
   }
   await request('POST', '/otp/send', { receiver: samplePhone, purpose: 'login' })
   const proof = { identity: samplePhone, code: '123456' }

@@ -31,7 +31,7 @@ async function createLargePortfolio(file: string): Promise<string> {
     if (!answer.ok) throw new Error(`${path} answered ${answer.status}: ${text}`)
     return text
   }
-  const post = async <Answer>(path: string, body: object) => JSON.parse(await send(path, body)) as Answer
+  const post = async <Data>(path: string, body: object) => JSON.parse(await send(path, body)) as Data
   await post('/otp/send', { receiver: owner, purpose: 'login' })
   token = (await post<{ access_token: string }>('/auth/login/otp', { identity: owner, code })).access_token
   const { id } = await post<{ id: string }>('/portfolios/', { name: '全部家当' })

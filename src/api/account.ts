@@ -27,7 +27,7 @@ export interface OtpRequest {
   purpose: 'login' | 'bind' | 'delete_account'
 }
 
-export interface SignInAnswer {
+export interface SignInResponse {
   access_token: string
   user: UserProfile
   /** Whether this sign-in created the account. */
@@ -112,22 +112,22 @@ export interface UserSetting {
 export const sendOtp = post('/otp/send', noContent, jsonBody<OtpRequest>())
 export const signInWithCode = post(
   '/auth/login/otp',
-  record<SignInAnswer>('access_token'),
+  record<SignInResponse>('access_token'),
   jsonBody<{ identity: string; code: string }>(),
 )
 export const signInWithPassword = post(
   '/auth/login/password',
-  record<SignInAnswer>('access_token'),
+  record<SignInResponse>('access_token'),
   jsonBody<{ identity: string; password: string }>(),
 )
 export const signInWithWeChat = post(
   '/auth/login/wechat',
-  record<SignInAnswer>('access_token'),
+  record<SignInResponse>('access_token'),
   jsonBody<{ code: string; platform: string }>(),
 )
 export const signInWithApple = post(
   '/auth/login/apple',
-  record<SignInAnswer>('access_token'),
+  record<SignInResponse>('access_token'),
   jsonBody<AppleIdentity>(),
 )
 export const setPassword = post(

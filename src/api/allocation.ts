@@ -213,7 +213,7 @@ export type FundHoldings = Money<'my_amount'> & {
   has_data: boolean
 }
 
-export interface ContributionQuestion {
+export interface ContributionParams {
   type: string
   key: string
   view: ContributionView
@@ -244,7 +244,7 @@ export const getConfigurationEquity = get(
 export const getConfigurationContribution = get(
   '/analysis/configuration/contribution',
   record<ContributionDetail>('title'),
-  queryParams<ContributionQuestion>(),
+  queryParams<ContributionParams>(),
 )
 export const getConfigurationIndexDetail = get(
   '/analysis/configuration/index-detail',

@@ -141,7 +141,7 @@ export interface MarketPriceEntry {
 }
 
 /** The keys are "market:type:code:1" for assets traded on an exchange, with 0 at the end for others. */
-export interface MarketPriceAnswer {
+export interface MarketPriceResponse {
   success: boolean
   data: Record<string, MarketPriceEntry>
 }
@@ -157,7 +157,7 @@ export interface SnapshotPrice {
   original_price: number | null
 }
 
-export interface InstrumentQuestion {
+export interface InstrumentParams {
   code: string
   type?: string
   market: string
@@ -172,16 +172,16 @@ export const searchInstruments = get(
 export const getSimpleAssets = get('/assets/simple', list<SimpleAsset>())
 export const getMarketPrices = postQuery(
   '/assets/market-prices',
-  record<MarketPriceAnswer>('success'),
+  record<MarketPriceResponse>('success'),
   jsonBody<MarketPriceRequest>(),
 )
 export const getInstrumentDates = get(
   '/assets/system-asset/recent-net-value-dates',
   record<RecentNavDates>('dates'),
-  queryParams<InstrumentQuestion & { count?: number }>(),
+  queryParams<InstrumentParams & { count?: number }>(),
 )
 export const getInstrumentPrice = get(
   '/assets/system-asset/snapshot-price',
   record<SnapshotPrice>('has_price'),
-  queryParams<InstrumentQuestion & { price_date: string }>(),
+  queryParams<InstrumentParams & { price_date: string }>(),
 )

@@ -157,7 +157,7 @@ export interface ChartData {
   scope?: AssetScope
 }
 
-export interface ChartDataAnswer {
+export interface ChartDataResponse {
   success: boolean
   display_currency?: string
   /** A flat composition is possibly a list of slices. */
@@ -171,7 +171,7 @@ export const getCharts = get(
 )
 export const getChartData = get(
   '/analysis/charts/:id/data',
-  record<ChartDataAnswer>('success'),
+  record<ChartDataResponse>('success'),
   queryParams<{ time_range?: string; year?: number }>(),
 )
 export const createChart = post('/analysis/charts', createdId, jsonBody<ChartDraft>())

@@ -129,7 +129,7 @@ export interface DividendCalendar {
   total_event_count?: number
 }
 
-export interface DividendCalendarQuestion {
+export interface DividendCalendarParams {
   view_type: DividendCalendarView
   /** For the views by month and by quarter. */
   year?: number
@@ -275,7 +275,7 @@ export const getDividendAnalysis = get('/analysis/dividends/', record<DividendAn
 export const getDividendCalendar = get(
   '/analysis/dividends/calendar',
   record<DividendCalendar>(),
-  queryParams<DividendCalendarQuestion>(),
+  queryParams<DividendCalendarParams>(),
 )
 export const getDividendTimeline = get(
   '/analysis/dividends/timeline',

@@ -2,11 +2,11 @@
  * An endpoint of the API, used by the app (`call`) and by the local backend (`serve`). The types of its data exist
  * only at compile time; at run time, `ResponseShape` describes the response.
  */
-export interface Endpoint<Path extends string = string, Sent = unknown, Query = unknown, Answer = unknown> {
+export interface Endpoint<Path extends string = string, Sent = unknown, Query = unknown, Data = unknown> {
   readonly method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
   /** Relative to the API's URL. `call` replaces ":id". */
   readonly path: Path
-  readonly response: ResponseShape<Answer>
+  readonly response: ResponseShape<Data>
   /** A POST that only reads data: it can be repeated, and invalidates no queries. */
   readonly isReadOnly?: boolean
   /** Exists only at compile time. */
@@ -14,7 +14,7 @@ export interface Endpoint<Path extends string = string, Sent = unknown, Query = 
 }
 
 /** Distinguishes the expected response from web pages and errors. */
-export interface ResponseShape<Answer = unknown> {
+export interface ResponseShape<Data = unknown> {
   /** Undefined if the response has no content. */
   readonly kind?: 'record' | 'list'
   readonly member?: string
@@ -22,23 +22,23 @@ export interface ResponseShape<Answer = unknown> {
   readonly optional?: boolean
   /** The response has an envelope with a code; 0 means success. */
   readonly enveloped?: boolean
-  readonly type?: Answer
+  readonly type?: Data
 }
 
 /** A response that is an object. `member` names a field that it always contains. */
-export const record = <Answer extends object>(member?: keyof Answer & string): ResponseShape<Answer> => ({
+export const record = <Data extends object>(member?: keyof Data & string): ResponseShape<Data> => ({
   kind: 'record',
   member,
 })
 /** A response that is an array, possibly in the field `member`. */
 export const list = <Item>(member?: string): ResponseShape<Item[]> => ({ kind: 'list', member })
 /** The response is null if there is no data. */
-export const nullable = <Answer>(mark: ResponseShape<Answer>): ResponseShape<Answer | null> => ({
+export const nullable = <Data>(mark: ResponseShape<Data>): ResponseShape<Data | null> => ({
   ...mark,
   optional: true,
 })
 /** For endpoints whose responses always have an envelope with a status code. */
-export const enveloped = <Answer>(mark: ResponseShape<Answer>): ResponseShape<Answer> => ({
+export const enveloped = <Data>(mark: ResponseShape<Data>): ResponseShape<Data> => ({
   ...mark,
   enveloped: true,
 })
@@ -59,11 +59,11 @@ export const jsonBody = <Sent extends object, Query extends object = object>(): 
 
 const define =
   (method: Endpoint['method'], isReadOnly?: boolean) =>
-  <Path extends string, Answer, Sent = never, Query = object>(
+  <Path extends string, Data, Sent = never, Query = object>(
     path: Path,
-    response: ResponseShape<Answer>,
+    response: ResponseShape<Data>,
     _sends?: RequestTypes<Sent, Query>,
-  ): Endpoint<Path, Sent, Query, Answer> => ({ method, path, response, ...(isReadOnly && { isReadOnly }) })
+  ): Endpoint<Path, Sent, Query, Data> => ({ method, path, response, ...(isReadOnly && { isReadOnly }) })
 
 export const get = define('GET')
 export const post = define('POST')
@@ -87,4 +87,4 @@ export type RequestOf<E> =
     ? Flat<{ [Id in PathParams<Path>]: string } & Query & ([Sent] extends [never] ? object : { body: Sent })>
     : never
 
-export type ResponseOf<E> = E extends { readonly response: ResponseShape<infer Answer> } ? Answer : never
+export type ResponseOf<E> = E extends { readonly response: ResponseShape<infer Data> } ? Data : never

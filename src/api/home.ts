@@ -96,7 +96,7 @@ export interface TrendSeries {
 }
 
 /** The backend's response, which home converts to `HomeTrendData`. */
-export interface HomeTrendAnswer {
+export interface HomeTrendResponse {
   empty?: boolean
   accumulating?: boolean
   recorded_days?: number
@@ -181,7 +181,7 @@ export interface ConfigurationSummary {
 export const getHomeStats = get('/assets/home-stats', record<HomeStats>('totalAssets'))
 export const getHomeTrend = get(
   '/assets/trend',
-  record<HomeTrendAnswer>(),
+  record<HomeTrendResponse>(),
   queryParams<{ time_range: TimeRange }>(),
 )
 export const getActiveSurvey = get('/surveys/active', record<{ survey: Survey | null }>('survey'))

@@ -232,7 +232,7 @@ export interface ExportFile {
 }
 
 /** Without a file, the export is sent by mail. */
-interface ExportAnswer {
+interface ExportResponse {
   file?: ExportFile | null
 }
 
@@ -268,6 +268,6 @@ export const getVisionAssetPrice = get(
 )
 export const getImportRecords = get('/imports/records', list<ImportRecord>('items'))
 export const getImportRecord = get('/imports/records/:id', record<ImportRecord>('id'))
-export const exportData = post('/export/data', record<ExportAnswer>(), jsonBody<ExportRequest>())
+export const exportData = post('/export/data', record<ExportResponse>(), jsonBody<ExportRequest>())
 export const getExportFile = get('/export/files/:id', record<ExportFile>('expires_at'))
 export const getExportDownload = get('/export/files/:id/download', record<{ url?: string }>())

@@ -77,7 +77,7 @@ export interface VersionCheckResult {
   current_version_info?: VersionInfo | null
 }
 
-export interface VersionQuestion {
+export interface VersionParams {
   platform: 'ios' | 'android' | 'harmony'
   build: number
   version_name?: string
@@ -101,7 +101,7 @@ export const dismissNotificationPopup = post('/notifications/:id/dismiss-popup',
 export const checkVersion = get(
   '/versions/check',
   record<VersionCheckResult>('has_update'),
-  queryParams<VersionQuestion>(),
+  queryParams<VersionParams>(),
 )
 export const getVisionUpload = postQuery(
   '/imports/vision/upload-token',

@@ -85,7 +85,7 @@ export interface RecurringRecordPage {
   plan_info?: { asset_id: string; asset_name: string; asset_code: string; portfolio_name: string }
 }
 
-export interface RecordQuestion {
+export interface RecordParams {
   status?: string
   type?: string
   skip?: number
@@ -111,7 +111,7 @@ export interface PlanDate {
 }
 
 /** The parameters for calculating a plan's next date. */
-export interface PlanDateQuestion {
+export interface PlanDateParams {
   frequency: RecurringFrequency
   start_date: string
   execution_day_type?: 'trading_day' | 'calendar_day'
@@ -131,7 +131,7 @@ export const createPlan = post(
 export const previewPlanDate = get(
   '/recurring-plans/preview-dates',
   record<PlanDate>('next_execute_date'),
-  queryParams<PlanDateQuestion>(),
+  queryParams<PlanDateParams>(),
 )
 export const previewResume = get('/recurring-plans/:id/preview-resume', record<PlanDate>('next_execute_date'))
 export const updatePlan = put(
@@ -144,17 +144,17 @@ export const deletePlan = remove('/recurring-plans/:id', noContent)
 export const getAccountPlans = get(
   '/recurring-plans/account-plans',
   record<{ items: RecurringPlan[]; total: number }>('items'),
-  queryParams<Omit<RecordQuestion, 'portfolio_id'>>(),
+  queryParams<Omit<RecordParams, 'portfolio_id'>>(),
 )
 export const getAccountPlanRecords = get(
   '/recurring-plans/account-records',
   record<RecurringRecordPage>('items'),
-  queryParams<RecordQuestion>(),
+  queryParams<RecordParams>(),
 )
 export const getPlanRecords = get(
   '/recurring-plans/records',
   record<RecurringRecordPage>('items'),
-  queryParams<RecordQuestion & { plan_id?: string; transaction_id?: string; asset_id?: string }>(),
+  queryParams<RecordParams & { plan_id?: string; transaction_id?: string; asset_id?: string }>(),
 )
 export const correctPlanRecord = post(
   '/recurring-plans/records/:id/edit',

@@ -58,7 +58,7 @@ export interface BatchConflict {
   tx_date: string
 }
 
-export interface DuplicateQuestion {
+export interface DuplicateParams {
   direction: string
   tx_date: string | null
   sub_type?: string
@@ -114,7 +114,7 @@ export const createSimpleTransactions = post(
 export const checkSimpleDuplicates = postQuery(
   '/simple-transactions/check-duplicates',
   record<{ items: DuplicateHit[] }>('items'),
-  jsonBody<{ asset_id: string; items: DuplicateQuestion[] }>(),
+  jsonBody<{ asset_id: string; items: DuplicateParams[] }>(),
 )
 export const previewRecurringHistory = postQuery(
   '/simple-transactions/recurring-preview',

@@ -81,7 +81,7 @@ export interface TagBatch {
 }
 
 /** Searches by keyword, or else by tags. The largest holdings come first. */
-export interface TagFilterQuestion {
+export interface TagFilterParams {
   relation?: 'and' | 'or'
   tags?: TagPick[]
   keyword?: string
@@ -115,7 +115,7 @@ export interface TagFilterItem {
   invest_type: string | null
 }
 
-export interface TagFilterAnswer {
+export interface TagFilterResponse {
   items: TagFilterItem[]
   total: number
   display_currency: string
@@ -140,6 +140,6 @@ export const tagMany = put('/tags/relations/batch', noContent, jsonBody<TagBatch
 export const getTagFilterOptions = get('/assets/tag-filter/options', record<TagFilterOptions>('tag_types'))
 export const filterByTags = postQuery(
   '/assets/tag-filter/search',
-  record<TagFilterAnswer>('items'),
-  jsonBody<TagFilterQuestion>(),
+  record<TagFilterResponse>('items'),
+  jsonBody<TagFilterParams>(),
 )

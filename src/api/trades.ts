@@ -25,7 +25,7 @@ export interface FeeItem {
   optional: boolean
 }
 
-export interface FeeItemsAnswer {
+export interface FeeItemsResponse {
   scenes: Record<string, Record<string, FeeItem[]>>
 }
 
@@ -272,7 +272,7 @@ export interface PendingTransactionChange {
 /** `converted`: the order has become a transaction. */
 export type PendingTransactionSaved = Partial<PendingTransaction> & { converted: boolean }
 
-export interface SameDayQuestion {
+export interface SameDayParams {
   asset_id: string
   date: string
   direction: string
@@ -288,7 +288,7 @@ export interface TransactionPage {
   total: number
 }
 
-export interface PageQuestion {
+export interface PageParams {
   skip?: number
   limit?: number
 }
@@ -311,7 +311,7 @@ export const furthestAhead = 3652
 export const findSameDay = get(
   '/transactions/check-same-day',
   record<SameDayCheck>('duplicate'),
-  queryParams<SameDayQuestion>(),
+  queryParams<SameDayParams>(),
 )
 export const previewTransaction = postQuery(
   '/transactions/preview',
@@ -326,17 +326,17 @@ export const createTransaction = post(
 export const getTransactions = get(
   '/transactions/',
   list<Transaction>(),
-  queryParams<PageQuestion & { asset_id: string; include_pending?: boolean; type?: string }>(),
+  queryParams<PageParams & { asset_id: string; include_pending?: boolean; type?: string }>(),
 )
 export const getPortfolioTransactions = get(
   '/transactions/portfolio-records',
   record<TransactionPage>('items'),
-  queryParams<PageQuestion & { portfolio_id: string; asset_id?: string; type?: string }>(),
+  queryParams<PageParams & { portfolio_id: string; asset_id?: string; type?: string }>(),
 )
 export const getAccountTransactions = get(
   '/transactions/account-records',
   record<TransactionPage>('items'),
-  queryParams<PageQuestion & { portfolio_id?: string; type?: string }>(),
+  queryParams<PageParams & { portfolio_id?: string; type?: string }>(),
 )
 export const getTransaction = get('/transactions/:id/detail', record<TransactionDetail>('id'))
 export const updateTransaction = put(
@@ -362,7 +362,7 @@ export const createPendingTransaction = post(
 export const getPendingRecords = get(
   '/pending-transactions/records',
   record<{ items: PendingTransactionRecord[]; total: number }>('items'),
-  queryParams<PageQuestion & { portfolio_id?: string }>(),
+  queryParams<PageParams & { portfolio_id?: string }>(),
 )
 export const getPendingTransaction = get('/pending-transactions/:id', record<PendingTransaction>('id'))
 export const updatePendingTransaction = put(
@@ -374,6 +374,6 @@ export const deletePendingTransaction = remove('/pending-transactions/:id', noCo
 
 export const getFeeItems = get(
   '/config/fee-items',
-  record<FeeItemsAnswer>('scenes'),
+  record<FeeItemsResponse>('scenes'),
   queryParams<{ scene: string; direction: string }>(),
 )

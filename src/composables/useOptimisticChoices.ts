@@ -43,14 +43,14 @@ export function useOptimisticChoices() {
         isStored = true
         choice.onSuccess?.()
       }
-      const written =
+      const result =
         isLatest() &&
         isCurrent() &&
         (await mutate({ name: '这项设置', send: choice.send, onSuccess, errorText }))
       if (!isLatest()) return false
       chosen.delete(key)
       if (!isStored && isCurrent()) choice.onRefused?.()
-      return Boolean(written)
+      return Boolean(result)
     })
     queue = saved.catch(() => {})
     return saved

@@ -27,8 +27,8 @@ const isExpired = (entry: Parameters<typeof isFresh>[0]) => !isFresh(entry, 5 * 
  */
 export const useChartCacheStore = defineStore('chartCache', () => {
   const user = useUserStore()
-  const cachedResponse = <Answer>({ path }: Endpoint, params: object, name = path) =>
-    queryEntry<Answer>(queryKey(user.ledgerOwner, name, params), path)
+  const cachedResponse = <Data>({ path }: Endpoint, params: object, name = path) =>
+    queryEntry<Data>(queryKey(user.ledgerOwner, name, params), path)
   const stats = () => cachedResponse<HomeStats>(getHomeStats, {})
   const trend = (time_range: string) =>
     cachedResponse<HomeTrendData>(getHomeTrend, { time_range }, 'home trend')

@@ -10,7 +10,7 @@ function withoutQuery(address: string): string {
   return address.split(/[?#]/, 1)[0] ?? ''
 }
 
-function summarizeAnswer(body: unknown): string {
+function summarizeResponse(body: unknown): string {
   if (body === null || body === undefined) return ''
   if (typeof body !== 'object') return String(body).slice(0, longestText)
   const { detail, message, error, msg } = body as Record<string, unknown>
@@ -49,7 +49,7 @@ export function summarizeCall(call: HttpRecord): Record<string, unknown> | undef
     ...facts,
     error_msg: `HTTP ${call.statusCode}`,
     error_code: call.statusCode,
-    response: summarizeAnswer(call.data),
+    response: summarizeResponse(call.data),
   }
 }
 

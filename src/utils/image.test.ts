@@ -129,17 +129,17 @@ describe('# uploading pictures', () => {
   const ticket = { key: 'k/1', upload_url: 'https://storage.example.com/put', form_data: { policy: 'p' } }
   let calls: Request[]
   let data: Record<string, unknown>
-  let storageAnswers: Response[]
+  let storageResponses: Response[]
 
   beforeEach(() => {
     calls = []
     data = { ...ticket }
-    storageAnswers = []
+    storageResponses = []
     drawPictures(800, 800)
     setTransport(async (request) => {
       calls.push(request.clone())
       if (!request.url.startsWith(ticket.upload_url)) return Response.json({ data })
-      return storageAnswers.shift() ?? new Response(null, { status: 204 })
+      return storageResponses.shift() ?? new Response(null, { status: 204 })
     })
   })
 
@@ -161,7 +161,7 @@ describe('# uploading pictures', () => {
   })
 
   it("refuses an incomplete upload URL, and reports the storage's response", async () => {
-    storageAnswers = [new Response('denied ', { status: 403 })]
+    storageResponses = [new Response('denied ', { status: 403 })]
     await expect(uploadFeedbackImage(picture())).rejects.toThrow(/^上传失败: HTTP 403 denied$/)
     delete data.form_data
     calls = []
@@ -170,7 +170,7 @@ describe('# uploading pictures', () => {
   })
 
   it('continues after a picture that fails', async () => {
-    storageAnswers = [new Response(), new Response('full', { status: 507 }), new Response()]
+    storageResponses = [new Response(), new Response('full', { status: 507 }), new Response()]
     offer(picked('a.png'), picked('b.png'), picked('c.png'))
     const result = await pickAndUploadVisionImages()
     expect(result.images.map((image) => image.key)).toEqual(['k/1', 'k/1'])

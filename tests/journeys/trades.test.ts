@@ -299,7 +299,7 @@ test('refuses invalid input with a reason before anything is saved', async () =>
 /**
  * The backend stores the write, but its response is lost `times` times: replaced by `status`, or by a network error.
  */
-async function loseAnswers(times: number, status?: number) {
+async function loseResponses(times: number, status?: number) {
   const lose = async (route: Route) => {
     await route.fetch()
     await (status ? route.fulfill({ status, body: '' }) : route.abort())
@@ -314,8 +314,8 @@ test('saves a transaction once, whatever happens to its response', async () => {
   await typed.fill('100')
   await preview()
   // The app retries with the same idempotency key.
-  await loseAnswers(1)
-  await loseAnswers(1, 504)
+  await loseResponses(1)
+  await loseResponses(1, 504)
   await submitButton().click()
   await page.getByText('提交成功').waitFor()
   expect((await books(id)).quantity).toBe(quantity + 100)
@@ -323,7 +323,7 @@ test('saves a transaction once, whatever happens to its response', async () => {
   const later = await openRecord('980101')
   await later.form.getByPlaceholder('请输入买入份额').fill('70')
   await preview()
-  await loseAnswers(4)
+  await loseResponses(4)
   await submitButton().click()
   await page.getByText('还没有等到结果').waitFor()
   await press('稍后再说')
@@ -336,7 +336,7 @@ test('saves a transaction once, whatever happens to its response', async () => {
   await order.form.getByRole('button', { name: '今日', exact: true }).click()
   await press('提前录入 ›')
   await dialog().getByPlaceholder('0.00').first().fill('500')
-  await loseAnswers(2)
+  await loseResponses(2)
   await press('保存')
   await page.getByText('已记为待补全交易').waitFor()
   expect(await get<object[]>('/pending-transactions/')).toHaveLength(1)
@@ -385,7 +385,7 @@ test("doesn't count a correction whose response was lost twice", async () => {
   await correction.form.getByRole('tab', { name: '修正' }).click()
   await correction.form.getByPlaceholder('请输入最新总资产').fill('60000')
   await preview()
-  await loseAnswers(2)
+  await loseResponses(2)
   await submitButton().click()
   await page.getByText('记录成功').waitFor()
   expect((await books(correction.id)).value).toBe(6_000_000)

@@ -2,13 +2,13 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Asset } from '../../../src/api/assets'
 import type {
   ChartData,
-  ChartDataAnswer,
+  ChartDataResponse,
   ChartDefinition,
   ChartNode,
   ChartTemplate,
 } from '../../../src/api/charts'
 import type { Portfolio } from '../../../src/api/portfolios'
-import type { TagFilterAnswer, TagType } from '../../../src/api/tags'
+import type { TagFilterResponse, TagType } from '../../../src/api/tags'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
 /** Two portfolios with deposits, so that all shares can be checked by hand. */
@@ -50,7 +50,7 @@ const hierarchy = (...ids: string[]) => ids.map((tag_type_id) => ({ tag_type_id,
 const preview = (more: object) => ask<ChartData>('POST', '/analysis/charts/preview', { ...draft, ...more })
 const listed = (query = '') => ask<ChartDefinition[]>('GET', `/analysis/charts${query}`)
 const dataOf = async (id: string, query = '') =>
-  (await ask<ChartDataAnswer>('GET', `/analysis/charts/${id}/data${query}`)).data as ChartData
+  (await ask<ChartDataResponse>('GET', `/analysis/charts/${id}/data${query}`)).data as ChartData
 const amounts = (nodes: ChartNode[] = []) => nodes.map(({ name, value }) => [name, value])
 
 test('all chart types show the same total, grouped by tags', async () => {
@@ -153,7 +153,7 @@ test('lists the same holdings for a group as the chart counts, with cash and wit
       advanced_config: { hierarchy: levels },
       scope,
     })
-    const { items } = await ask<TagFilterAnswer>('POST', '/assets/tag-filter/search', {
+    const { items } = await ask<TagFilterResponse>('POST', '/assets/tag-filter/search', {
       relation: 'and',
       tags,
       scope: drawn.scope,

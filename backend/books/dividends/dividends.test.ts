@@ -20,7 +20,7 @@ import { openStore } from '../../storage/store'
 import { ask, closeBackend, openBackend, send, setDay, signIn } from '../../testBackend'
 import { yearOfPayments } from './forecast'
 
-const get = <Answer>(path: string) => ask<Answer>('GET', path)
+const get = <Data>(path: string) => ask<Data>('GET', path)
 const dividends = '/analysis/dividends'
 const records = (id: string) => get<DividendRecord[]>(`${dividends}/records/${id}/list`)
 const ledger = async () =>

@@ -135,14 +135,14 @@ function rankedShares(account: Account) {
 const readYear = (text: string | undefined): number =>
   /^\d{4}$/.test(text ?? '') ? Number(text) : fail(422, '请选择有效的年份')
 
-interface CalendarQuestion {
+interface CalendarParams {
   view_type?: string
   year?: string
   start_year?: string
   end_year?: string
 }
 
-export function dividendCalendar(account: Account, params: CalendarQuestion): DividendCalendar {
+export function dividendCalendar(account: Account, params: CalendarParams): DividendCalendar {
   const events = earnedEvents(account)
   if (params.view_type === 'year') {
     const first = readYear(params.start_year)

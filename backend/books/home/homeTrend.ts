@@ -1,4 +1,4 @@
-import type { HomeTrendAnswer } from '../../../src/api/home'
+import type { HomeTrendResponse } from '../../../src/api/home'
 import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { mainCurrency } from '../display'
@@ -6,7 +6,7 @@ import { owedOn } from '../liabilities/netWorth'
 import { wealthTrend } from '../trend'
 
 /** Total assets over time. */
-export function homeTrend(account: Account, range: string): HomeTrendAnswer {
+export function homeTrend(account: Account, range: string): HomeTrendResponse {
   const traced = account.setting('total_trend_trace_history')
   const withEarlier = [true, 'true', 'True', 1, '1'].includes(traced as string)
   const currency = mainCurrency(account)

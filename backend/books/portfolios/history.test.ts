@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ProfitHistory } from '../../../src/api/assetHistory'
 import type { Asset } from '../../../src/api/assets'
-import type { HomeTrendAnswer } from '../../../src/api/home'
+import type { HomeTrendResponse } from '../../../src/api/home'
 import type { Portfolio, PortfolioDay, PortfolioDayHolding } from '../../../src/api/portfolios'
 import type { TagType } from '../../../src/api/tags'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
@@ -108,7 +108,7 @@ test.each([
     await ask('POST', '/assets/', money)
     setDay(today)
     const history = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
-    const { categories, series } = await ask<HomeTrendAnswer>('GET', '/assets/trend?time_range=1m')
+    const { categories, series } = await ask<HomeTrendResponse>('GET', '/assets/trend?time_range=1m')
     const days = history.map(({ date, totalAmount }) => [date, totalAmount])
     expect(days.map(([date]) => date)).toContain(holiday)
     expect(days).toEqual(days.map(([date]) => [date, series![0]!.data[categories!.indexOf(String(date))]]))

@@ -1,4 +1,4 @@
-import type { TagFilterAnswer, TagFilterItem, TagPick } from '../../../src/api/tags'
+import type { TagFilterResponse, TagFilterItem, TagPick } from '../../../src/api/tags'
 import type { Account } from '../../accounts/account'
 import { readRecords, readText, type Body } from '../../input/body'
 import { findInstrument } from '../../market/instruments'
@@ -15,7 +15,7 @@ import { listTagTypes, systemValueId, valueIdsOf } from './tagTypes'
  * Searches holdings by name, code or tags, the largest first. With a scope, returns everything that a chart with this
  * scope includes.
  */
-export function findHoldings(account: Account, params: Body): TagFilterAnswer {
+export function findHoldings(account: Account, params: Body): TagFilterResponse {
   const { book, today } = account
   const currency = mainCurrency(account)
   const names = portfolioNames(account)

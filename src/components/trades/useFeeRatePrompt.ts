@@ -47,12 +47,12 @@ export function useFeeRatePrompt(promptName: string) {
     if (rate === undefined || rate < 0 || rate > 100) return showToast({ title: '请输入 0~100 的费率' })
     if (Math.abs(rate - round(rate, 4)) > 1e-9) return showToast({ title: '最多 4 位小数' })
     const { save, done } = current
-    const written = await mutate({
+    const result = await mutate({
       name: '默认费率',
       send: async (context) => save(rate, context),
       errorText: '保存失败，请重试',
     })
-    if (written) showSuccess(done ?? '已设为默认费率')
+    if (result) showSuccess(done ?? '已设为默认费率')
   }
 
   return { openFeeRatePrompt, onFeeRateConfirm }

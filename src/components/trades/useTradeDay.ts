@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import type { Asset } from '@/api/assets'
-import { getInstrumentDates, getInstrumentPrice, type InstrumentQuestion } from '@/api/catalogue'
+import { getInstrumentDates, getInstrumentPrice, type InstrumentParams } from '@/api/catalogue'
 import { checkTradingDay, getPriceDates, getPriceOn } from '@/api/market'
 import { useQuery } from '@/composables/useQuery'
 import { defaultRecordDate, navDateChips } from '@/services/trades/recordDates'
@@ -13,7 +13,7 @@ const staleTime = 10 * 60_000
 interface DatesParams {
   /** The holding's id; a new asset is identified by `instrument`. */
   id?: string
-  instrument: InstrumentQuestion
+  instrument: InstrumentParams
   type: string
   today: string
 }
@@ -40,7 +40,7 @@ async function fetchDates({ id, instrument, type, today }: DatesParams, display:
   return { recent, proposed }
 }
 
-type PriceParams = { id?: string; date: string; instrument?: InstrumentQuestion }
+type PriceParams = { id?: string; date: string; instrument?: InstrumentParams }
 
 const fetchPrice = ({ id = '', date, instrument }: PriceParams, display: CallOptions) =>
   instrument
@@ -98,7 +98,7 @@ export function usePriceOfDay(asset: () => Partial<Asset> | undefined, date: () 
   }
 }
 
-const instrumentOf = ({ code, type, market, is_exchange_traded }: Partial<Asset>): InstrumentQuestion => ({
+const instrumentOf = ({ code, type, market, is_exchange_traded }: Partial<Asset>): InstrumentParams => ({
   code: code ?? '',
   ...(type && { type }),
   market: toMarketCode(market),

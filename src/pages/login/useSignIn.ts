@@ -4,7 +4,7 @@ import {
   signInWithCode,
   signInWithPassword,
   signInWithWeChat,
-  type SignInAnswer,
+  type SignInResponse,
 } from '@/api/account'
 import { showToast } from '@/platform/dialogs'
 import { phoneHost } from '@/platform/host'
@@ -33,7 +33,7 @@ const ownRefusal = { skipAuthHandler: true, timeout: interactiveTimeout }
 
 interface SignInMethod {
   type: LoginType
-  send: () => Promise<SignInAnswer>
+  send: () => Promise<SignInResponse>
   /** The error message if the backend gives no reason. */
   fallback: string
   goHome: (url: string) => Promise<unknown>
@@ -133,7 +133,7 @@ export function useSignIn() {
     loading.value = false
   }
 
-  function completeSignIn(type: LoginType, response: SignInAnswer) {
+  function completeSignIn(type: LoginType, response: SignInResponse) {
     former = user.ledgerOwner
     user.setAuth(response.access_token, response.user)
     analytics.track('login', { login_type: type, is_new_user: response.is_new_user })

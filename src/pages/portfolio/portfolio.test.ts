@@ -28,7 +28,7 @@ let page: VueWrapper | undefined
 /** Whether a request fails before it reaches the backend. */
 let fails: (request: Request) => boolean
 /** The backend stores the write, but its response is lost. */
-let losesAnswers: boolean
+let losesResponses: boolean
 /** Delays all responses. */
 let slow: Promise<void>
 
@@ -42,14 +42,14 @@ beforeEach(async () => {
   const { access_token: token, user } = await backend.signIn()
   useUserStore().setAuth(token, user)
   fails = () => false
-  losesAnswers = false
+  losesResponses = false
   slow = Promise.resolve()
   setTransport(async (request) => {
     const wait = slow
     if (fails(request)) return Response.json({}, { status: 500 })
     const { status, body } = await backend.answer(request)
     await wait
-    if (losesAnswers && request.method !== 'GET') throw new TypeError('connection lost')
+    if (losesResponses && request.method !== 'GET') throw new TypeError('connection lost')
     // Without the header that announces support for idempotency keys, so that the app must prevent duplicates.
     return new Response(body, { status })
   })
@@ -116,18 +116,18 @@ test('lists a new portfolio and opens its page', async () => {
 
 test('finds a portfolio whose response was lost among the new ones', async () => {
   const element = await open()
-  losesAnswers = true
+  losesResponses = true
   await createNamed('养老')
   expect([openLayers.toast?.title, cards(element), await names()]).toEqual(['保存成功', ['养老'], ['养老']])
 })
 
 test("doesn't create a portfolio again without asking if there was no response", async () => {
   await open()
-  losesAnswers = true
+  losesResponses = true
   fails = ({ method }) => method === 'GET'
   await createNamed('养老')
   await press('稍后再说')
-  losesAnswers = false
+  losesResponses = false
   fails = () => false
   await press('保存')
   await settle()

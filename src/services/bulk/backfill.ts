@@ -1,7 +1,7 @@
 import type { Asset } from '@/api/assets'
 import { isDate, toDate, toDay, weekday } from '@/api/days'
 import { round, sum } from '@/api/numbers'
-import type { BackfillItem, DuplicateQuestion, RecurringHistory } from '@/api/simpleTransactions'
+import type { BackfillItem, DuplicateParams, RecurringHistory } from '@/api/simpleTransactions'
 import { getAssetUnit } from '@/services/assets/holdingUnits'
 import type { BuyEntryMode } from '@/services/trades/buyEntryMode'
 import { customTradeLabels } from '@/services/trades/customTrade'
@@ -185,7 +185,7 @@ export function itemOf(row: BackfillRow, asset: Partial<Asset>, today: string): 
   return { direction, tx_date, amount: direction === 'buy' ? paid : base, price, quantity, fee }
 }
 
-export function duplicateQuestion(row: BackfillRow, asset: Partial<Asset>): DuplicateQuestion {
+export function duplicateQuestion(row: BackfillRow, asset: Partial<Asset>): DuplicateParams {
   const item = itemOf(row, asset, '9999-12-31')
   const { direction, subType, date } = row
   if (typeof item === 'string') return { direction, tx_date: null }

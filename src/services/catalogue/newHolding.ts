@@ -1,5 +1,5 @@
 import type { Asset } from '@/api/assets'
-import type { FirstBuyPayload, MarketPriceAnswer, MarketPriceEntry, SnapshotPayload } from '@/api/catalogue'
+import type { FirstBuyPayload, MarketPriceResponse, MarketPriceEntry, SnapshotPayload } from '@/api/catalogue'
 import { readFigure, round } from '@/api/numbers'
 import type { FeeDetail } from '@/api/trades'
 import type { Query } from '@/platform/query'
@@ -53,7 +53,7 @@ export type Instrument = ReturnType<typeof instrumentOf>
 
 export function marketPriceOf(
   { code, type, market, is_exchange_traded: isTraded }: Instrument,
-  response: MarketPriceAnswer | undefined,
+  response: MarketPriceResponse | undefined,
 ): MarketPriceEntry | undefined {
   return response?.success
     ? response.data?.[`${market}:${type || 'unknown'}:${code}:${isTraded ? 1 : 0}`]

@@ -1,7 +1,7 @@
 import { oldestFirst } from '@/api/days'
 import type {
   DividendCalendar,
-  DividendCalendarQuestion,
+  DividendCalendarParams,
   DividendCalendarView,
   DividendEvent,
   DividendPeriod,
@@ -23,7 +23,7 @@ export const earliestYear = (firstDate: string | undefined): number =>
 export const calendarQuestion = (
   view_type: DividendCalendarView,
   { year, first, last }: { year: number; first: number; last: number },
-): DividendCalendarQuestion =>
+): DividendCalendarParams =>
   view_type === 'year' ? { view_type, start_year: first, end_year: last } : { view_type, year }
 
 export interface CalendarCell {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { HomeStats } from '@/api/home'
 import type { LiabilitySummary } from '@/api/liabilities'
-import { fromFirstValue } from '@/services/charts/chartAnswer'
+import { fromFirstValue } from '@/services/charts/chartResponse'
 import { dividendMoney, dividendRecordQuery } from '@/services/dividends/dividendEvents'
 import { readArticles } from '@/services/help/articles'
 import { getAnchorStatusText } from '@/services/market/priceAnchors'

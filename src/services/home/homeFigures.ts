@@ -1,4 +1,4 @@
-import type { HomeStats, HomeTrendAnswer, HomeTrendData, RankedAsset } from '@/api/home'
+import type { HomeStats, HomeTrendResponse, HomeTrendData, RankedAsset } from '@/api/home'
 import { formatShare } from '@/utils/format'
 
 /** Converts the backend's responses for home. */
@@ -15,7 +15,7 @@ export function isEmptyStats(stats: HomeStats | undefined): boolean {
 /** The minimum number of days for a line. */
 const fewestDays = 3
 
-export function toTrendData(response: HomeTrendAnswer): HomeTrendData {
+export function toTrendData(response: HomeTrendResponse): HomeTrendData {
   if (response.empty) return { empty: true }
   const categories = response.categories ?? []
   if (categories.length > 0 && categories.length < fewestDays) {

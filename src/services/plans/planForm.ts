@@ -1,6 +1,6 @@
 import type { Asset } from '@/api/assets'
 import type {
-  PlanDateQuestion,
+  PlanDateParams,
   RecurringFrequency,
   RecurringPlan,
   RecurringPlanPayload,
@@ -153,7 +153,7 @@ export function planDateQuestion(
   form: PlanForm,
   planId?: string,
   assetId?: string,
-): PlanDateQuestion | undefined {
+): PlanDateParams | undefined {
   if (!form.startDate) return undefined
   return {
     frequency: form.frequency,

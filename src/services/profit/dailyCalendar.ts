@@ -15,7 +15,7 @@ import {
 import { shownProfit } from './rankRows'
 
 /** The calendar's data for the current view. */
-export type CalendarAnswers = {
+export type CalendarResponses = {
   day?: ProfitMonth
   month?: ProfitMonths
   quarter?: ProfitQuarters
@@ -47,7 +47,7 @@ export function dayCells(
   })
 }
 
-export function groupCells(view: PnlCalendarView, data: CalendarAnswers): PnlCalendarGroup[] {
+export function groupCells(view: PnlCalendarView, data: CalendarResponses): PnlCalendarGroup[] {
   const cell = (part: ProfitOfPeriod, currency?: string) => {
     const pnl = shownProfit(part, currency)
     return { pnl, rate: part.return_rate, hasData: pnl !== undefined, clickable: true }
@@ -79,7 +79,10 @@ export function groupCells(view: PnlCalendarView, data: CalendarAnswers): PnlCal
 }
 
 /** The total of the visible period. */
-export function calendarTotal(view: PnlCalendarView, data: CalendarAnswers): PnlCalendarSummary | undefined {
+export function calendarTotal(
+  view: PnlCalendarView,
+  data: CalendarResponses,
+): PnlCalendarSummary | undefined {
   const { day, year } = data
   if (view === 'day') {
     return (

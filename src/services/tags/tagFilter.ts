@@ -1,5 +1,5 @@
 import type { AssetScope } from '@/api/scope'
-import type { TagFilterItem, TagFilterOptions, TagFilterQuestion } from '@/api/tags'
+import type { TagFilterItem, TagFilterOptions, TagFilterParams } from '@/api/tags'
 import { getAssetAliasOrName, getMarketBadgeLabel } from '@/services/assets/holdingNames'
 import type { RankLine } from '@/services/profit/rankRow'
 import { formatConverted, formatShare } from '@/utils/format'
@@ -55,7 +55,7 @@ export function filterQuestion(
   conditions: Condition[],
   relation: Relation,
   scope?: AssetScope,
-): TagFilterQuestion | undefined {
+): TagFilterParams | undefined {
   if (!keyword && !conditions.length) return undefined
   return {
     relation: keyword ? 'and' : relation,

@@ -1,7 +1,7 @@
 import type { Asset, DividendMode } from '@/api/assets'
 import { daysBetween } from '@/api/days'
 import { round } from '@/api/numbers'
-import type { FeeDetail, SameDayQuestion, Transaction, TransactionType } from '@/api/trades'
+import type { FeeDetail, SameDayParams, Transaction, TransactionType } from '@/api/trades'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 import type { BuyEntryMode } from './buyEntryMode'
 import { receivedProblem } from './dividend'
@@ -198,7 +198,7 @@ export function toPayload(form: RecordForm) {
 }
 
 /** The data by which the backend finds an equal trade on the same day. */
-export function sameDayParams(form: RecordForm): SameDayQuestion {
+export function sameDayParams(form: RecordForm): SameDayParams {
   const isHk = isHkTrade(form)
   const positive = (value: number) => (value > 0 ? value : undefined)
   const fee = readNumber(isHk ? form.hkFee : form.fee)

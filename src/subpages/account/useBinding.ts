@@ -23,7 +23,7 @@ export function useBinding({ single = false } = {}) {
    */
   async function bind({ bound, conflict, send }: Binding): Promise<MergeStrategy | undefined> {
     let strategy: MergeStrategy | undefined
-    const written = await mutate({
+    const result = await mutate({
       name: '这次绑定',
       async send(context) {
         try {
@@ -44,7 +44,7 @@ export function useBinding({ single = false } = {}) {
         user.fetchUserInfo().catch(() => {})
       },
     })
-    return written && (strategy ?? 'none')
+    return result && (strategy ?? 'none')
   }
 
   return { bind, isSaving, isSubmitDisabled }

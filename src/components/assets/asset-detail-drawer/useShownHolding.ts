@@ -49,7 +49,7 @@ export function useShownHolding() {
 
   async function send(choice: Choice & { id: string }): Promise<boolean> {
     const { id, change, done, icon = 'success', errorText = '更新失败' } = choice
-    const written = await mutate({
+    const result = await mutate({
       name: '这项修改',
       errorText,
       send: (context) => choice.send(id, context),
@@ -59,8 +59,8 @@ export function useShownHolding() {
       },
     })
     waiting.value = waiting.value.filter((each) => each !== choice)
-    if (written) showToast({ title: done, icon })
-    return Boolean(written)
+    if (result) showToast({ title: done, icon })
+    return Boolean(result)
   }
 
   /** Asks the user to confirm. Resolves to false if the drawer shows another holding by then. */

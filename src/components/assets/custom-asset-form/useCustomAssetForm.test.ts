@@ -15,7 +15,7 @@ let editor: ReturnType<typeof useCustomAssetForm>
 let rate: number | undefined
 let sent: Record<string, unknown>[]
 /** The backend stores the write, but its response is lost. */
-let losesAnswers: boolean
+let losesResponses: boolean
 /** Requests for the list of holdings fail. */
 let hidesBooks: boolean
 
@@ -40,13 +40,13 @@ beforeEach(async () => {
   useUserStore().setAuth('token', { id: 'me' })
   sent = []
   rate = undefined
-  losesAnswers = hidesBooks = false
+  losesResponses = hidesBooks = false
   setTransport(async (request) => {
     if (request.url.endsWith('/exchange-rates/latest/USD/CNY'))
       return Response.json({ rate }, { status: rate ? 200 : 500 })
     if (request.method === 'GET') return Response.json(sent, { status: hidesBooks ? 500 : 200 })
     sent.push(await request.json())
-    if (losesAnswers) throw new TypeError('connection lost')
+    if (losesResponses) throw new TypeError('connection lost')
     return Response.json({ id: '1' })
   })
   page = await openPage('subpages/portfolio/detail/detail?id=p', host)
@@ -74,7 +74,7 @@ test('waits for the exchange rate of a foreign amount, with retries, or keeps th
 })
 
 test('finds a holding whose response was lost instead of adding it again', async () => {
-  losesAnswers = true
+  losesResponses = true
   useChartCacheStore().setHomeStats({} as HomeStats)
   expect([await editor.save(), sent.length]).toEqual([true, 1])
   expect(useChartCacheStore().isHomeDataExpired).toBe(true)
@@ -82,13 +82,13 @@ test('finds a holding whose response was lost instead of adding it again', async
 })
 
 test('adds a second equal holding only after the user has confirmed', async () => {
-  losesAnswers = hidesBooks = true
+  losesResponses = hidesBooks = true
   const first = editor.save()
   await settle()
   await press('稍后再说')
   expect([await first, sent.length]).toEqual([false, 1])
 
-  losesAnswers = hidesBooks = false
+  losesResponses = hidesBooks = false
   const second = editor.save()
   await settle()
   await press('返回检查')

@@ -158,9 +158,9 @@ export function useCustomAssetForm(portfolioId: () => string) {
     if (!checkCustomAsset(draft, !edited.value)) return false
     const { success } = await formValidators.checkContentSafety(draft.name + draft.description)
     if (!success) return false
-    const written = await (edited.value ? change(edited.value, draft) : add(draft, portfolioId()))
-    if (written) showSuccess('保存成功')
-    return Boolean(written)
+    const result = await (edited.value ? change(edited.value, draft) : add(draft, portfolioId()))
+    if (result) showSuccess('保存成功')
+    return Boolean(result)
   }
 
   return { show, form, edited, rate, isSaving, isSubmitDisabled, open, chooseCurrency, save }

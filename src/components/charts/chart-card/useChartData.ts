@@ -1,8 +1,8 @@
 import { computed } from 'vue'
-import { getChartData, type ChartData, type ChartDataAnswer, type ChartDefinition } from '@/api/charts'
+import { getChartData, type ChartData, type ChartDataResponse, type ChartDefinition } from '@/api/charts'
 import type { RequestOf } from '@/api/endpoint'
 import { useQuery } from '@/composables/useQuery'
-import { fromFirstValue, isMonthlyBars, readChartData } from '@/services/charts/chartAnswer'
+import { fromFirstValue, isMonthlyBars, readChartData } from '@/services/charts/chartResponse'
 import { call } from '@/utils/call'
 import { devicePersister } from '@/utils/devicePersister'
 
@@ -19,7 +19,7 @@ export function useChartData(
   firstAfter = 0,
 ) {
   let waits = firstAfter
-  const query = useQuery<Params, ChartDataAnswer>(
+  const query = useQuery<Params, ChartDataResponse>(
     async (params, options) => {
       const wait = waits
       waits = 0

@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { previewChart, type ChartDraft } from '@/api/charts'
 import { useQuery } from '@/composables/useQuery'
-import { fromFirstValue, readChartData } from '@/services/charts/chartAnswer'
+import { fromFirstValue, readChartData } from '@/services/charts/chartResponse'
 
 /** The data of a chart that isn't saved yet. */
 export function useChartPreview(draft: () => ChartDraft | undefined) {

@@ -149,12 +149,12 @@ export function usePriceAnchors() {
 
   const { mutate: resetTrigger } = useMutation()
   async function reset({ id }: PriceAnchor): Promise<void> {
-    const written = await resetTrigger({
+    const result = await resetTrigger({
       name: '这次重置',
       send: (context) => call(updatePriceAnchor, { id, body: { status: 'active' } }, context),
       errorText: '重置失败',
     })
-    if (written) showSuccess('已重置监控')
+    if (result) showSuccess('已重置监控')
   }
 
   return {

@@ -80,14 +80,14 @@ export function useProfitSettings(id: string) {
     chosen[kind] = on
     computing[kind].stop()
     const body = kind === 'cost' ? { enable_cost_pnl: on } : { enable_cumulative_pnl: on }
-    const written = await profits.mutate({
+    const result = await profits.mutate({
       name: `${name}设置`,
       draft: [id, body],
       errorText: '设置失败',
       send: (context: MutationContext) => call(setProfitDisplay, { id, body }, context),
     })
-    const isRefused = written?.answer?.success === false
-    if (written && !isRefused) {
+    const isRefused = result?.answer?.success === false
+    if (result && !isRefused) {
       showToast({ title: `${name}已${on ? '开启' : '关闭'}` })
       if (on) void computing[kind].start()
       await query.settled()
@@ -100,13 +100,13 @@ export function useProfitSettings(id: string) {
     if (annual.isSaving.value || (!on && !(await mayTurnOff('年化收益率')))) return
     chosen.xirr = on
     computing.xirr.stop()
-    const written = await annual.mutate({
+    const result = await annual.mutate({
       name: '年化收益率设置',
       draft: [id, on],
       errorText: '设置失败',
       send: (context) => call(setXirr, { id, body: { enabled: on } }, context),
     })
-    if (written) {
+    if (result) {
       showToast({ title: on ? '年化已开启' : '年化已关闭' })
       if (on) void computing.xirr.start()
       await xirr.settled()
@@ -116,12 +116,12 @@ export function useProfitSettings(id: string) {
 
   const recalculation = useMutation()
   async function recalculate() {
-    const written = await recalculation.mutate({
+    const result = await recalculation.mutate({
       name: '重算',
       errorText: '重算提交失败',
       send: (context) => call(recalculateProfit, { id }, context),
     })
-    if (written) showToast({ title: '已提交重算，正在刷新' })
+    if (result) showToast({ title: '已提交重算，正在刷新' })
   }
 
   return {

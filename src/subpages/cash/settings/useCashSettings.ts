@@ -35,9 +35,9 @@ export function useCashSettings() {
   const { mutate, isSaving } = useMutation()
 
   async function save(send: (context: MutationContext) => Promise<unknown>, done: string, track: () => void) {
-    const written = await mutate({ name: '这项设置', send, errorText: '保存失败，请重试', onSuccess: track })
-    if (written) showSuccess(done)
-    return Boolean(written)
+    const result = await mutate({ name: '这项设置', send, errorText: '保存失败，请重试', onSuccess: track })
+    if (result) showSuccess(done)
+    return Boolean(result)
   }
 
   async function saveSettings(changes: CashSettings, done: string, track: () => void) {
@@ -81,7 +81,7 @@ export function useCashSettings() {
 
   /** Merges the change into the latest list, as another device may have changed it. */
   async function saveExceptions(chosen: string[], opened: string[]) {
-    const written = await mutate(async () => {
+    const result = await mutate(async () => {
       const latest = (await stored.renew()).excluded_asset_ids ?? []
       const excluded_asset_ids = mergeEdits({ ids: latest }, { ids: opened }, { ids: chosen }).ids
       return {
@@ -97,8 +97,8 @@ export function useCashSettings() {
           }),
       }
     })
-    if (written) showSuccess('已保存')
-    return Boolean(written)
+    if (result) showSuccess('已保存')
+    return Boolean(result)
   }
 
   /** Shows or hides an account, and creates it if it doesn't exist yet. */

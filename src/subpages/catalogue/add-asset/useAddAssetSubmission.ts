@@ -151,7 +151,7 @@ export function useAddAssetSubmission(
 
     visit.submitted = true
     report('add_asset_submit', { ...facts(), submit_mode: draft.mode })
-    const written = await mutate({
+    const result = await mutate({
       name: '这项资产',
       draft: body,
       send,
@@ -161,8 +161,8 @@ export function useAddAssetSubmission(
       onSuccess: () => reportSuccess(draft),
       errorText: '添加失败',
     })
-    if (written) showSuccess('添加成功')
-    return Boolean(written)
+    if (result) showSuccess('添加成功')
+    return Boolean(result)
   }
 
   function reportSuccess({ asset, mode }: NewHoldingForm) {

@@ -54,7 +54,7 @@ export function useChartEditing(id: string) {
   const { mutate, isSaving } = useMutation()
   onEvent('chart-preview:save', async () => {
     if (isSaving.value) return
-    const written = await mutate(async () => {
+    const result = await mutate(async () => {
       await mergeLatest()
       const { value: body } = draft
       return (
@@ -66,8 +66,8 @@ export function useChartEditing(id: string) {
         }
       )
     })
-    if (written) note()
-    emitEvent('chart-preview:save-result', { success: Boolean(written) })
+    if (result) note()
+    emitEvent('chart-preview:save-result', { success: Boolean(result) })
   })
 
   /** Whether the page for target shares saves them itself. It doesn't if it was opened from the preview. */

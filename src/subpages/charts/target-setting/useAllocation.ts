@@ -3,7 +3,7 @@ import { getChartData, getCharts, type ChartNode } from '@/api/charts'
 import { combineQueries } from '@/composables/combineQueries'
 import { useQuery } from '@/composables/useQuery'
 import { usePage } from '@/platform/pageLifecycle'
-import { readChartData } from '@/services/charts/chartAnswer'
+import { readChartData } from '@/services/charts/chartResponse'
 
 function parse<T extends object>(text: string | undefined, none: T): T {
   try {

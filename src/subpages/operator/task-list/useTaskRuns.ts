@@ -29,7 +29,7 @@ export function useTaskRuns() {
   async function run(task: AdminTask, action?: AdminTaskAction) {
     const name = action?.name || task.name
     if (isSaving.value || isActive(name)) return showToast({ title: '有任务正在执行中' })
-    const written = await mutate({
+    const result = await mutate({
       name: '这个任务',
       async check() {
         const { confirm } = await showDialog(triggerQuestion(task, action))
@@ -40,10 +40,10 @@ export function useTaskRuns() {
       errorText: '执行失败',
     })
     // If the status can't be refetched, don't watch the task: otherwise an earlier run's result would be shown.
-    const isWatched = written && (await status.reload())
+    const isWatched = result && (await status.reload())
     starting.value = ''
     if (isWatched) started.value = [...started.value, name]
-    else if (written) showInfo(submitted)
+    else if (result) showInfo(submitted)
   }
 
   watch([started, active], () => {

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import type { AssetScope } from '@/api/scope'
-import { filterByTags, type TagFilterAnswer } from '@/api/tags'
+import { filterByTags, type TagFilterResponse } from '@/api/tags'
 import { useQuery } from '@/composables/useQuery'
 import { filterQuestion, keyOf, type Condition, type Relation } from '@/services/tags/tagFilter'
 import { analytics } from '@/utils/analytics'
@@ -46,7 +46,7 @@ export function useHoldingSearch(scope?: AssetScope) {
   const query = useQuery(filterByTags, () => params.value)
 
   /** Keeps the previous results while the next search is running. */
-  const latest = shallowRef<TagFilterAnswer>()
+  const latest = shallowRef<TagFilterResponse>()
   watch(
     () => params.value && query.data.value,
     (found) => {

@@ -144,7 +144,7 @@ export function useCustomRecord() {
     const body = toPayload(draft)
     const patch = profitPatch(draft)
     const isCorrection = draft.type === 'adjustment'
-    const written = await mutate({
+    const result = await mutate({
       name: '这笔记录',
       draft: { body, patch },
       check: async () => !isCorrection || isStillCurrent(draft),
@@ -166,10 +166,10 @@ export function useCustomRecord() {
       },
       errorText: '记录失败',
     })
-    if (!written) return
+    if (!result) return
     preview.isOpen.value = false
-    await showStored(written.answer?.profitsSaved ?? !patch)
-    const isCalibrated = await offersCalibration(written.answer?.anchor_warning)
+    await showStored(result.answer?.profitsSaved ?? !patch)
+    const isCalibrated = await offersCalibration(result.answer?.anchor_warning)
     const calibration = () => redirectTo(...calibrationPage(draft.asset))
     leaveLater(isCalibrated ? calibration : undefined)
   }

@@ -25,7 +25,7 @@ export function useDividendPreference({ asset, dividend, holding }: RecordFormSt
   async function save(change: Preference): Promise<boolean> {
     const { id } = asset.value
     if (!id) return false
-    const written = await mutate({
+    const result = await mutate({
       name: '分红设置',
       send: (context) => call(setDividendPreference, { id, body: change }, context),
       onSuccess() {
@@ -39,7 +39,7 @@ export function useDividendPreference({ asset, dividend, holding }: RecordFormSt
       },
       errorText: '设置失败',
     })
-    return Boolean(written)
+    return Boolean(result)
   }
 
   async function setDefaultMode() {

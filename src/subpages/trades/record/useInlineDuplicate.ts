@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
-import { findSameDay, type SameDayDuplicate, type SameDayQuestion } from '@/api/trades'
+import { findSameDay, type SameDayDuplicate, type SameDayParams } from '@/api/trades'
 import { useQuery } from '@/composables/useQuery'
 import { movedMoney, sameDayParams, type RecordForm } from '@/services/trades/recordForm'
 
@@ -11,7 +11,7 @@ export function useInlineDuplicate(form: () => RecordForm, isDone: () => boolean
     const { asset, date } = form()
     return asset.id && date && movedMoney(form()) > 0 ? sameDayParams(form()) : undefined
   })
-  const params = shallowRef<SameDayQuestion>()
+  const params = shallowRef<SameDayParams>()
   let timer: ReturnType<typeof setTimeout> | undefined
   watch(
     () => JSON.stringify(compared.value),

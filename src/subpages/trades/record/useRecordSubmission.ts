@@ -85,7 +85,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
     if (!preview.shown.value) return
     // Not read again later: after a lost response, the sheet may already show another transaction.
     let { draft } = preview.shown.value
-    const written = await mutate({
+    const result = await mutate({
       name: '这笔记录',
       get draft() {
         return toPayload(draft)
@@ -104,7 +104,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
       undo: ({ id }, context) => call(deleteTransaction, { id }, context),
       errorText: '提交失败，请重试',
     })
-    if (!written) return
+    if (!result) return
     showToast({ title: '提交成功', icon: 'success' })
     preview.isOpen.value = false
     const calibration = () => redirectTo(...calibrationPage(draft.asset))

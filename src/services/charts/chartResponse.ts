@@ -1,4 +1,4 @@
-import type { ChartData, ChartDataAnswer, ChartDefinition, ChartSlice } from '@/api/charts'
+import type { ChartData, ChartDataResponse, ChartDefinition, ChartSlice } from '@/api/charts'
 
 /** Whether the chart has one bar per month for each year. */
 export const isMonthlyBars = ({
@@ -39,7 +39,7 @@ export interface DrawnData {
  * list of slices.
  */
 export function readChartData(
-  response: ChartDataAnswer | ChartData | { display_currency?: string; data: ChartData },
+  response: ChartDataResponse | ChartData | { display_currency?: string; data: ChartData },
   emptyHint: string,
 ): DrawnData {
   const inner: unknown = response.data
