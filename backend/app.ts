@@ -154,9 +154,9 @@ function openSampleAccount(context: Context): void {
 function openOperatorAccount(context: Context): void {
   // If an operator exists, don't create another one: somebody else may own the sample number by now.
   if (context.store.listAll<StoredUser>('users').some(({ role }) => role === 'admin')) return
-  const known = findByIdentity(context, 'phone', operatorPhone)
+  const existing = findByIdentity(context, 'phone', operatorPhone)
   // Somebody signed in with the number before the console existed.
-  if (known) return known.put('users', known.id, { ...userOf(known), role: 'admin' })
+  if (existing) return existing.put('users', existing.id, { ...userOf(existing), role: 'admin' })
   const profile = { nick_name: '示例运营', since: yearsAgo(context, 2), role: 'admin' }
   context.store.transaction(() =>
     fillOperatorPortfolio(openNewAccount(context, 'phone', operatorPhone, profile)),

@@ -56,8 +56,8 @@ function installBrowser(): void {
 }
 
 export async function ensureBrowser(): Promise<string> {
-  const found = await findBrowser()
-  if (found) return found
+  const browser = await findBrowser()
+  if (browser) return browser
   console.log('No Chromium found; getting one.')
   try {
     installBrowser()

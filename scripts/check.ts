@@ -11,10 +11,10 @@ const checks = [
 
 async function passes(command: string): Promise<boolean> {
   const check = spawn(command, { shell: true, env: { FORCE_COLOR: '1', ...process.env } })
-  let found = ''
-  for (const output of [check.stdout, check.stderr]) output.on('data', (text) => (found += String(text)))
+  let printed = ''
+  for (const output of [check.stdout, check.stderr]) output.on('data', (text) => (printed += String(text)))
   const code = await new Promise((resolve) => check.on('close', resolve))
-  console.log(`${code === 0 ? '✓' : '✗'} ${command}\n${found}`)
+  console.log(`${code === 0 ? '✓' : '✗'} ${command}\n${printed}`)
   return code === 0
 }
 

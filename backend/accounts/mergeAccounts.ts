@@ -23,23 +23,23 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
   for (const { collection, id, doc } of store.all(other.id)) {
     if (leftBehind.includes(collection) || named.has(id)) continue
     const text = [...named].reduce(
-      (found, [otherValue, own]) => found.replaceAll(otherValue, own),
+      (json, [otherValue, ownId]) => json.replaceAll(otherValue, ownId),
       JSON.stringify(doc),
     )
-    const found = JSON.parse(text) as object
+    const copied = JSON.parse(text) as object
     if (collection === 'notifications') {
-      const message = found as Collections['notifications']
+      const message = copied as Collections['notifications']
       if (!knownTexts.has(textOf(message))) addMessage(account, message)
-    } else if (collection === 'reminded') mergeReminded(account, found as Collections['reminded'])
-    else if (collection === 'cash_settings') joinCashSettings(account, found)
+    } else if (collection === 'reminded') mergeReminded(account, copied as Collections['reminded'])
+    else if (collection === 'cash_settings') joinCashSettings(account, copied)
     // So that operators' replies reach the merged account.
     else if (collection === 'feedback')
-      store.put(collection, account.id, id, { ...found, user_id: account.id })
-    else if (collection === 'index_plans' && planned.has((found as Collections['index_plans']).index_code))
+      store.put(collection, account.id, id, { ...copied, user_id: account.id })
+    else if (collection === 'index_plans' && planned.has((copied as Collections['index_plans']).index_code))
       continue
     else if (arranged.includes(collection))
-      store.put(collection, account.id, id, { ...found, sort_order: undefined })
-    else if (!store.get(collection, account.id, id)) store.put(collection, account.id, id, found)
+      store.put(collection, account.id, id, { ...copied, sort_order: undefined })
+    else if (!store.get(collection, account.id, id)) store.put(collection, account.id, id, copied)
   }
   store.removeAll(other.id)
 }
@@ -48,25 +48,32 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
 function joinCashAccounts(account: Account, other: Account): Map<string, string> {
   const named = new Map<string, string>()
   for (const otherValue of other.list('cash_accounts')) {
-    const own = account.list('cash_accounts').find(({ currency }) => currency === otherValue.currency)
-    if (!own) continue
-    const terms = own.interest_terms ? own : otherValue
-    account.put('cash_accounts', own.id, { ...terms, id: own.id, enabled: own.enabled || otherValue.enabled })
-    named.set(otherValue.id, own.id)
+    const cashAccount = account.list('cash_accounts').find(({ currency }) => currency === otherValue.currency)
+    if (!cashAccount) continue
+    const terms = cashAccount.interest_terms ? cashAccount : otherValue
+    account.put('cash_accounts', cashAccount.id, {
+      ...terms,
+      id: cashAccount.id,
+      enabled: cashAccount.enabled || otherValue.enabled,
+    })
+    named.set(otherValue.id, cashAccount.id)
   }
   return named
 }
 
 function joinCashSettings(account: Account, otherValue: Collections['cash_settings']) {
-  const own = account.get('cash_settings', 'settings')
-  const excluded_asset_ids = [...(own?.excluded_asset_ids ?? []), ...(otherValue.excluded_asset_ids ?? [])]
-  account.put('cash_settings', 'settings', { ...otherValue, ...own, excluded_asset_ids })
+  const ownSettings = account.get('cash_settings', 'settings')
+  const excluded_asset_ids = [
+    ...(ownSettings?.excluded_asset_ids ?? []),
+    ...(otherValue.excluded_asset_ids ?? []),
+  ]
+  account.put('cash_settings', 'settings', { ...otherValue, ...ownSettings, excluded_asset_ids })
 }
 
 /** Both accounts have sent reminders until today, so that none is sent twice. */
 function mergeReminded(account: Account, otherValue: Collections['reminded']) {
-  const own = account.get('reminded', 'until')
-  account.put('reminded', 'until', { ...otherValue, told: [...(own?.told ?? []), ...otherValue.told] })
+  const reminded = account.get('reminded', 'until')
+  account.put('reminded', 'until', { ...otherValue, told: [...(reminded?.told ?? []), ...otherValue.told] })
 }
 
 function moveGoal(account: Account, other: Account) {

@@ -2,7 +2,7 @@ import type { Account } from '../accounts/account'
 
 interface Memoized {
   parts: object[]
-  found: unknown
+  result: unknown
 }
 const caches = new WeakMap<Account, Map<string, Memoized>>()
 
@@ -12,11 +12,11 @@ const caches = new WeakMap<Account, Map<string, Memoized>>()
  */
 export function memoize<Found>(account: Account, name: string, parts: object[], work: () => Found): Found {
   const all = caches.get(account) ?? new Map<string, Memoized>()
-  const known = all.get(name)
-  if (known?.parts.length === parts.length && known.parts.every((part, index) => part === parts[index])) {
-    return known.found as Found
+  const cached = all.get(name)
+  if (cached?.parts.length === parts.length && cached.parts.every((part, index) => part === parts[index])) {
+    return cached.result as Found
   }
-  const found = work()
-  caches.set(account, all.set(name, { parts, found }))
-  return found
+  const result = work()
+  caches.set(account, all.set(name, { parts, result }))
+  return result
 }

@@ -53,8 +53,8 @@ function readPages(account: UserRepository): Pages {
   const holdingOfEntry: Pages['holdingOfEntry'] = new Map()
   for (const entry of account.list('transactions').map(addMissingValue)) {
     holdingOfEntry.set(entry.id, entry.asset_id)
-    const own = entries.get(entry.asset_id)
-    if (own) own.set(entry.id, entry)
+    const ofHolding = entries.get(entry.asset_id)
+    if (ofHolding) ofHolding.set(entry.id, entry)
     else entries.set(entry.asset_id, new Map([[entry.id, entry]]))
   }
   const funds = new Map(account.list('own_funds').map((fund) => [fund.id, fund]))
@@ -89,20 +89,21 @@ function priceFund({ heldFunds, entries }: Pages, fund: OwnFund): Instrument {
       prices.set(date, { date, price, known_on: create_time && dayInChina(create_time) })
     }
   }
-  for (const known of fund.knownPrices) if (!typed.has(known.date)) prices.set(known.date, known)
+  for (const published of fund.knownPrices)
+    if (!typed.has(published.date)) prices.set(published.date, published)
   const knownPrices = [...prices.values()]
   knownPrices.sort(oldestFirst(({ date }) => date))
   return listOwnFund({ ...fund, knownPrices })
 }
 
 /** Returns a cached value, or calculates it. */
-function getOrCreate<Value>(known: Map<string, Value>, id: string, workOut: () => Value): Value {
-  let found = known.get(id)
-  if (found === undefined) {
-    found = workOut()
-    known.set(id, found)
+function getOrCreate<Value>(cache: Map<string, Value>, id: string, workOut: () => Value): Value {
+  let value = cache.get(id)
+  if (value === undefined) {
+    value = workOut()
+    cache.set(id, value)
   }
-  return found
+  return value
 }
 
 export function openBook(account: UserRepository): Book {
@@ -184,31 +185,31 @@ export function openBook(account: UserRepository): Book {
     countedDay(holding) {
       const on = book.profitDay
       const { counted } = read()
-      let found = counted.get(holding.id)
-      if (found?.on !== on) {
-        found = { on, day: book.valuation(holding).dayUpTo?.(on) }
-        counted.set(holding.id, found)
+      let cached = counted.get(holding.id)
+      if (cached?.on !== on) {
+        cached = { on, day: book.valuation(holding).dayUpTo?.(on) }
+        counted.set(holding.id, cached)
       }
-      return found.day
+      return cached.day
     },
     days(holding) {
       const { days, day } = read()
       return getOrCreate(days, holding.id, () => {
-        const known = book.entries(holding.id).filter(({ date }) => date <= day)
-        return holdingDays(holding, known, day)
+        const entries = book.entries(holding.id).filter(({ date }) => date <= day)
+        return holdingDays(holding, entries, day)
       })
     },
     instrument(id) {
-      const found = findInstrument(id)
-      return found && (!found.knownPrices || read().funds.has(id)) ? found : undefined
+      const instrument = findInstrument(id)
+      return instrument && (!instrument.knownPrices || read().funds.has(id)) ? instrument : undefined
     },
     ownFunds: () => [...read().funds.keys()].map((id) => findInstrument(id)!),
     saveFund(brought) {
-      const known = read().funds.get(brought.id)?.knownPrices ?? []
+      const oldPrices = read().funds.get(brought.id)?.knownPrices ?? []
       const newPrices = brought.knownPrices.filter(
-        ({ date, price }) => !known.some((one) => one.date === date && one.price === price),
+        ({ date, price }) => !oldPrices.some((one) => one.date === date && one.price === price),
       )
-      const unchanged = known.filter(({ date }) => !newPrices.some((one) => one.date === date))
+      const unchanged = oldPrices.filter(({ date }) => !newPrices.some((one) => one.date === date))
       const knownPrices = [...unchanged, ...newPrices.map((one) => ({ ...one, known_on: account.today }))]
       const fund = { ...brought, knownPrices }
       account.put('own_funds', fund.id, fund)
@@ -242,8 +243,8 @@ export function openBook(account: UserRepository): Book {
       const { entries, holdingOfEntry } = read()
       for (const entry of changed) {
         account.put('transactions', entry.id, entry)
-        const own = entries.get(entry.asset_id) ?? new Map<string, Entry>()
-        entries.set(entry.asset_id, own.set(entry.id, entry))
+        const ofHolding = entries.get(entry.asset_id) ?? new Map<string, Entry>()
+        entries.set(entry.asset_id, ofHolding.set(entry.id, entry))
         holdingOfEntry.set(entry.id, entry.asset_id)
       }
       for (const id of new Set(changed.map((entry) => entry.asset_id))) clearHolding(id)

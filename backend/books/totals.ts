@@ -77,16 +77,16 @@ export const totalValue = (book: Book, holdings: Holding[], currency: string, to
 export function totalsOf(book: Book, holdings: Holding[], currency: string, today: string): Totals {
   const counted = countHoldings(book, holdings)
   const total = (pick: (figures: Valuation) => Money | undefined): Total | undefined => {
-    const found: Total = { cny: 0, display: 0 }
+    const result: Total = { cny: 0, display: 0 }
     let isKnown = false
     for (const { holding, figures } of counted) {
       const money = pick(figures)
       if (!money) continue
       isKnown = true
-      found.cny += money.cny
-      found.display += toDisplayCurrency(currency, money, holding, today)
+      result.cny += money.cny
+      result.display += toDisplayCurrency(currency, money, holding, today)
     }
-    return isKnown ? { cny: round(found.cny, 2), display: round(found.display, 2) } : undefined
+    return isKnown ? { cny: round(result.cny, 2), display: round(result.display, 2) } : undefined
   }
   const listed = counted.filter(({ holding }) => holding.system_asset_id)
   const day = dayTotals(book, holdings, currency)
@@ -118,13 +118,13 @@ function dayTotals(book: Book, holdings: Holding[], currency: string) {
     if (date !== profitDay) return { holding, date, rate, opening: value }
     return { holding, date, rate, daily, opening: dailyOpening }
   })
-  const known = days.flatMap(({ daily, ...day }) => (daily ? { ...day, daily } : []))
-  const foreign = known.filter(({ holding }) => holding.original_currency !== 'CNY')
-  const profit: Total | undefined = known.length
+  const withProfit = days.flatMap(({ daily, ...day }) => (daily ? { ...day, daily } : []))
+  const foreign = withProfit.filter(({ holding }) => holding.original_currency !== 'CNY')
+  const profit: Total | undefined = withProfit.length
     ? {
-        cny: sum(known.map(({ daily }) => daily.cny)),
+        cny: sum(withProfit.map(({ daily }) => daily.cny)),
         display: sum(
-          known.map(({ holding, date, daily }) => toDisplayCurrency(currency, daily, holding, date)),
+          withProfit.map(({ holding, date, daily }) => toDisplayCurrency(currency, daily, holding, date)),
         ),
       }
     : undefined
@@ -132,7 +132,7 @@ function dayTotals(book: Book, holdings: Holding[], currency: string) {
   return {
     profit,
     rate: rateOf(profit?.display, opening),
-    own: known.length ? sum(known.map(({ daily }) => daily.own)) : undefined,
+    own: withProfit.length ? sum(withProfit.map(({ daily }) => daily.own)) : undefined,
     fx: foreign.length ? sum(foreign.map(({ daily, rate }) => splitProfit(daily, rate).fx)) : undefined,
   }
 }
@@ -140,11 +140,11 @@ function dayTotals(book: Book, holdings: Holding[], currency: string) {
 function fxParts(counted: Counted[]): Omit<Totals['fx'], 'daily'> {
   const foreign = counted.filter(({ holding }) => holding.original_currency !== 'CNY')
   const part = (pick: (figures: Valuation) => Money | undefined) => {
-    const found = foreign.flatMap(({ figures }) => {
+    const amounts = foreign.flatMap(({ figures }) => {
       const money = pick(figures)
       return money ? [splitProfit(money, figures.rate).fx] : []
     })
-    return found.length ? sum(found) : undefined
+    return amounts.length ? sum(amounts) : undefined
   }
   return {
     position: part((figures) => figures.position),
@@ -180,15 +180,15 @@ function sharedCurrency(listed: Counted[], daily: number | undefined): Totals['o
   if (!currency || currency === 'CNY') return undefined
   if (listed.some(({ holding }) => holding.original_currency !== currency || holding.is_hk_connect))
     return undefined
-  const own = (pick: (figures: Valuation) => Money | undefined) => {
-    const found = listed.flatMap(({ figures }) => pick(figures)?.own ?? [])
-    return found.length ? sum(found) : undefined
+  const ownTotal = (pick: (figures: Valuation) => Money | undefined) => {
+    const amounts = listed.flatMap(({ figures }) => pick(figures)?.own ?? [])
+    return amounts.length ? sum(amounts) : undefined
   }
   return {
     currency,
     daily,
-    position: own((figures) => figures.position),
-    cumulative: own((figures) => figures.cumulative),
+    position: ownTotal((figures) => figures.position),
+    cumulative: ownTotal((figures) => figures.cumulative),
   }
 }
 

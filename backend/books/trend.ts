@@ -102,16 +102,21 @@ export function trendParts(account: Account, withEarlier: boolean): TrendPart[] 
     holdingsSince.set(holding.id, since)
     parts.push({ key: holding.id, since, on: (dates) => valuesOn(book, holding, dates, since) })
   }
-  for (const { currency: own } of countedCash(account)) {
-    const days = withEarlier ? book.cash.days(own) : cashDaysOf(account, own, holdingsSince)
+  for (const { currency: cashCurrency } of countedCash(account)) {
+    const days = withEarlier ? book.cash.days(cashCurrency) : cashDaysOf(account, cashCurrency, holdingsSince)
     const worth = days.map(({ date, balance }) => ({ date, value: balance }))
-    if (days[0]) parts.push({ key: own, since: days[0].date, on: (dates) => worthOn(worth, own, dates) })
+    if (days[0])
+      parts.push({
+        key: cashCurrency,
+        since: days[0].date,
+        on: (dates) => worthOn(worth, cashCurrency, dates),
+      })
   }
-  for (const { key, worth, currency: own, recorded_on } of otherAssetsOf(account)) {
+  for (const { key, worth, currency: assetCurrency, recorded_on } of otherAssetsOf(account)) {
     const first = worth[0]?.date
     if (!first) continue
     const since = withEarlier || first > recorded_on ? first : recorded_on
-    parts.push({ key, since, on: (dates) => worthOn(worth, own, dates, since) })
+    parts.push({ key, since, on: (dates) => worthOn(worth, assetCurrency, dates, since) })
   }
   return parts
 }

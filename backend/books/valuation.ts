@@ -113,8 +113,8 @@ function quoteOf(instrument: Instrument, entries: Entry[], today: string): Quote
 /** Future entries don't change today's figures, but are included in `missing`. */
 export function valueHolding(holding: Holding, entries: Entry[], today: string): Valuation {
   const instrument = findInstrument(holding.system_asset_id)
-  const value = (known: Entry[], day: string) =>
-    instrument ? valueListed(holding, instrument, known, day) : valueCustom(holding, known, day)
+  const value = (history: Entry[], day: string) =>
+    instrument ? valueListed(holding, instrument, history, day) : valueCustom(holding, history, day)
   const last = entries.at(-1)?.date ?? today
   if (last <= today) return value(entries, today)
   const figures = value(
@@ -296,8 +296,8 @@ function returnOf(
   const key = holding.is_hk_connect ? 'cny' : 'own'
   const amounts = flows.map((flow) => ({ date: flow.date, amount: flow[key] }))
   if (value[key] > 0) amounts.push({ date: today, amount: value[key] })
-  const found = annualReturn(amounts)
-  return found === undefined ? undefined : round(found * 100, 2)
+  const rate = annualReturn(amounts)
+  return rate === undefined ? undefined : round(rate * 100, 2)
 }
 
 /**

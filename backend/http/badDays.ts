@@ -45,9 +45,9 @@ export function readBadDays(initial = ''): BadDays {
 
   /** The rule for this request. A "once" rule is removed. */
   function takeRule(kind: Kind, path: string): Rule | undefined {
-    const found = rules.find((rule) => rule.kind === kind && rule.path.test(path))
-    if (found?.isOnce) rules = rules.filter((rule) => rule !== found)
-    return found
+    const matching = rules.find((rule) => rule.kind === kind && rule.path.test(path))
+    if (matching?.isOnce) rules = rules.filter((rule) => rule !== matching)
+    return matching
   }
 
   return {

@@ -104,8 +104,8 @@ export function createApiRoutes(served: ServedEndpoint[], context: AppContext): 
     routes.on(method, path, async (call) => {
       const text = method === 'GET' ? '' : await call.req.text()
       const prepared = await prepare(one, context, call, text)
-      const found = respond(one, context, call, text, prepared)
-      return call.body(found, 200, { 'Content-Type': 'application/json' })
+      const response = respond(one, context, call, text, prepared)
+      return call.body(response, 200, { 'Content-Type': 'application/json' })
     })
   }
   return routes
@@ -165,12 +165,12 @@ function respond(
   const { account } = received
   if (account) bookDue(account)
   const work = () => {
-    const found = handler({ ...received, prepared } as never, requestContext)
-    return JSON.stringify(found === undefined ? { success: true } : found)
+    const result = handler({ ...received, prepared } as never, requestContext)
+    return JSON.stringify(result === undefined ? { success: true } : result)
   }
 
   const key = call.req.header('Idempotency-Key')
-  const found = context.store.transaction(() => {
+  const response = context.store.transaction(() => {
     if (!account || endpoint.method === 'GET' || endpoint.isReadOnly) return work()
     const line = `${endpoint.method} ${call.req.path}`
     const change = () => {
@@ -182,5 +182,5 @@ function respond(
       : withIdempotencyKey(account, { key, line, content: `${search}\n${text}` }, change)
   })
   if (account) call.header('Ledger-State', account.ledgerVersion())
-  return found
+  return response
 }

@@ -59,6 +59,6 @@ export function oneOf<const Choice extends string>(
   choices: readonly Choice[],
   name: string,
 ): Choice {
-  const found = choices.find((choice) => choice === value)
-  return found ?? fail(422, `${name}无效`)
+  const known = choices.find((choice) => choice === value)
+  return known ?? fail(422, `${name}无效`)
 }

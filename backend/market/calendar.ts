@@ -47,7 +47,7 @@ function isHoliday(market: Calendar, day: number): boolean {
   return (sinceFestival >= -1 && sinceFestival <= 6) || golden || labour || monthDay === '04-05'
 }
 
-const known: Record<Calendar, Map<number, boolean>> = {
+const cache: Record<Calendar, Map<number, boolean>> = {
   a: new Map(),
   hk: new Map(),
   us: new Map(),
@@ -55,11 +55,11 @@ const known: Record<Calendar, Map<number, boolean>> = {
 }
 
 export function isTradingDay(market: Calendar, day: number): boolean {
-  let open = known[market].get(day)
+  let open = cache[market].get(day)
   if (open === undefined) {
     const which = weekday(day)
     open = which !== 0 && which !== 6 && !isHoliday(market, day)
-    known[market].set(day, open)
+    cache[market].set(day, open)
   }
   return open
 }

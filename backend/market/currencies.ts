@@ -25,18 +25,18 @@ export const isCurrency = (code: unknown): code is Currency =>
 const leaders: Partial<Record<Currency, Currency>> = { HKD: 'USD', MOP: 'USD' }
 
 /** A cache by currency and date. */
-const known = new Map<string, Map<string, number>>()
+const cache = new Map<string, Map<string, number>>()
 
 /** CNY per unit of the currency on a date; 1 for CNY and unknown currencies. */
 export function exchangeRate(code: string, date: string): number {
   if (code === 'CNY' || !isCurrency(code)) return 1
-  let own = known.get(code)
-  if (!own) known.set(code, (own = new Map()))
-  let rate = own.get(date)
+  let ofCurrency = cache.get(code)
+  if (!ofCurrency) cache.set(code, (ofCurrency = new Map()))
+  let rate = ofCurrency.get(date)
   if (rate === undefined) {
     const move = randomWalk(seedOf(leaders[code] ?? code), toDay(date), 10, 2) * 0.0011
     rate = round(rates[code] * Math.exp(move), code === 'JPY' ? 6 : 4)
-    own.set(date, rate)
+    ofCurrency.set(date, rate)
   }
   return rate
 }

@@ -18,7 +18,7 @@ export interface FundReport extends Contents {
   isWhole: boolean
 }
 
-const bySize = (found: Company[]) => [...found].sort((one, other) => other.size - one.size)
+const bySize = (list: Company[]) => [...list].sort((one, other) => other.size - one.size)
 const largest = (count: number, market: Company['market'], ...industries: string[]) =>
   bySize(companies)
     .filter((one) => one.market === market && (!industries.length || industries.includes(one.sw)))
@@ -47,9 +47,9 @@ function toWeights(members: Company[], sizes: number[], percent: number): Conten
 
 const cache = new Map<string, Contents['weights']>()
 function cached(name: string, work: () => Contents['weights']): Contents['weights'] {
-  const found = cache.get(name) ?? work()
-  cache.set(name, found)
-  return found
+  const contents = cache.get(name) ?? work()
+  cache.set(name, contents)
+  return contents
 }
 
 /** The last day of the month before the one that is `months` months after the date. */
@@ -59,9 +59,9 @@ function monthEnd(date: string, months = 0): string {
 
 export function indexContents({ code, frequency }: Index, today: string): Contents {
   const monthsBack = frequency === '每月' ? 0 : (Number(today.slice(5, 7)) - 1) % 6
-  const own = members[code] ?? []
-  const sizes = own.map(({ size }) => size)
-  return { weights: cached(code, () => toWeights(own, sizes, 100)), date: monthEnd(today, -monthsBack) }
+  const ofIndex = members[code] ?? []
+  const sizes = ofIndex.map(({ size }) => size)
+  return { weights: cached(code, () => toWeights(ofIndex, sizes, 100)), date: monthEnd(today, -monthsBack) }
 }
 
 /** The latest published report: a quarterly one appears after three weeks, a half-yearly one after two months. */

@@ -17,15 +17,15 @@ const firstDay = toDay('2015-01-05')
 const closes = new Map<string, Map<number, IndexDay>>()
 
 function closingLevel(index: Index, day: number): IndexDay {
-  let own = closes.get(index.code)
-  if (!own) closes.set(index.code, (own = new Map()))
-  let found = own.get(day)
-  if (!found) {
+  let ofThisIndex = closes.get(index.code)
+  if (!ofThisIndex) closes.set(index.code, (ofThisIndex = new Map()))
+  let cached = ofThisIndex.get(day)
+  if (!cached) {
     const leader = findInstrument(index.trackers[0])!
-    found = { date: toDate(day), close: round(index.level * Math.exp(logGrowth(leader, day)), 2) }
-    own.set(day, found)
+    cached = { date: toDate(day), close: round(index.level * Math.exp(logGrowth(leader, day)), 2) }
+    ofThisIndex.set(day, cached)
   }
-  return found
+  return cached
 }
 
 /** The level on a date, or on the last trading day before it. */

@@ -12,18 +12,18 @@ export interface PriceSeries {
 }
 
 /** A cache for all users. */
-const known = new Map<string, PriceSeries>()
+const cache = new Map<string, PriceSeries>()
 
 /** From one trading day to another, both included. */
 export function priceSeries(instrument: Instrument, first: number, last: number): PriceSeries {
   // The prices of a user's own fund can change, so they aren't cached.
   if (instrument.knownPrices) return computeSeries(instrument, first, last)
-  let cached = known.get(instrument.id)
+  let cached = cache.get(instrument.id)
   if (!cached?.days.length || cached.days[0]! > first || cached.days.at(-1)! < last) {
     const knownFirst = cached?.days[0] ?? first
     const knownLast = cached?.days.at(-1) ?? last
     cached = computeSeries(instrument, Math.min(first, knownFirst), Math.max(last, knownLast))
-    known.set(instrument.id, cached)
+    cache.set(instrument.id, cached)
   }
   const from = indexOfDay(cached.days, first)
   const to = indexOfDay(cached.days, last + 1)

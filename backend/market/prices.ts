@@ -25,7 +25,7 @@ export const isMoneyMarketFund = (instrument: Instrument) => instrument.investTy
 
 /** The latest known price up to a date; before the first one, the first. */
 function knownPrice({ knownPrices = [] }: Instrument, date: string): Quote {
-  return knownPrices.findLast((known) => known.date <= date) ?? knownPrices[0] ?? { date, price: 0 }
+  return knownPrices.findLast((price) => price.date <= date) ?? knownPrices[0] ?? { date, price: 0 }
 }
 
 const closes = new Map<string, Map<number, number>>()
@@ -44,15 +44,15 @@ function close(instrument: Instrument, day: number): number {
   // A price from a weekend belongs to the last trading day.
   if (instrument.knownPrices)
     return knownPrice(instrument, toDate(tradingDayAfter(instrument.market, day) - 1)).price
-  let own = closes.get(instrument.id)
-  if (!own) closes.set(instrument.id, (own = new Map()))
-  let price = own.get(day)
+  let ofInstrument = closes.get(instrument.id)
+  if (!ofInstrument) closes.set(instrument.id, (ofInstrument = new Map()))
+  let price = ofInstrument.get(day)
   if (price === undefined) {
     price = Math.max(
       round(instrument.price * Math.exp(logGrowth(instrument, day)), decimals(instrument)),
       10 ** -decimals(instrument),
     )
-    own.set(day, price)
+    ofInstrument.set(day, price)
   }
   return price
 }
@@ -73,14 +73,14 @@ const publishedDay = ({ date, known_on }: KnownPrice) => known_on ?? date
 /** The day on which a price is published, in China. */
 export function publishedOn(instrument: Instrument, date: string): string {
   if (!instrument.knownPrices) return shiftDays(date, daysLate(instrument))
-  const known = instrument.knownPrices.find((one) => one.date === date)
-  return known ? publishedDay(known) : date
+  const price = instrument.knownPrices.find((one) => one.date === date)
+  return price ? publishedDay(price) : date
 }
 
 /** The price of exactly this date, if the market was open and the price is published. */
 export function publishedPrice(instrument: Instrument, date: string, today: string): number | undefined {
   const day = toDay(date)
-  if (instrument.knownPrices) return instrument.knownPrices.find((known) => known.date === date)?.price
+  if (instrument.knownPrices) return instrument.knownPrices.find((price) => price.date === date)?.price
   if (!isTradingDay(instrument.market, day) || !isPublished(instrument, day, toDay(today))) return undefined
   return close(instrument, day)
 }
@@ -120,16 +120,16 @@ export function pricesSince(instrument: Instrument, day: string, today: string):
 export function recentPriceDates(instrument: Instrument, today: string, limit: number): string[] {
   const count = Math.min(60, Math.max(1, limit || 5))
   if (instrument.knownPrices) {
-    const known = instrument.knownPrices.map(({ date }) => date).filter((date) => date <= today)
-    return known.slice(-count).reverse()
+    const dates = instrument.knownPrices.map(({ date }) => date).filter((date) => date <= today)
+    return dates.slice(-count).reverse()
   }
-  const found: string[] = []
+  const dates: string[] = []
   let day = toDay(latestQuote(instrument, today).date)
-  while (found.length < count) {
-    found.push(toDate(day))
+  while (dates.length < count) {
+    dates.push(toDate(day))
     day = tradingDayBefore(instrument.market, day)
   }
-  return found
+  return dates
 }
 
 /** The value of one unit of a money-market fund with reinvested income, relative to 2024-01-01. */

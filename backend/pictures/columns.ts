@@ -23,7 +23,7 @@ export function headingsIn(words: Word[], isLabel: (word: Word) => boolean): Wor
     const line = free.filter((one) => isBeside(one, word))
     if (line.length < 2 || headings.some((heading) => heading.includes(word))) continue
     for (const one of free)
-      if (!line.includes(one) && line.some((known) => isClose(known, one))) line.push(one)
+      if (!line.includes(one) && line.some((other) => isClose(other, one))) line.push(one)
     headings.push(line)
   }
   return headings
@@ -90,7 +90,7 @@ function labelByOrder<Label>(
   const words = row.filter((one) => middle(one) > lowest && !labelsOf(one).length)
   const above = words.filter((one) => middle(one) < middle(word) && !isBeside(one, word))
   const lines = above.filter(
-    (one, index) => !above.slice(0, index).some((known) => isBeside(known, one)),
+    (one, index) => !above.slice(0, index).some((other) => isBeside(other, one)),
   ).length
   const line = words.filter((one) => one === word || isBeside(one, word)).sort(leftFirst)
   const columns = heading.filter((one) => labelsOf(one).length > lines).sort(leftFirst)

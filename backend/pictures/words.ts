@@ -39,15 +39,15 @@ const normalize = (text: string) =>
     .trim()
 
 /** A text like "100140,000.00" is two numbers that were read as one; it can't be split reliably. */
-const result =
+const numberPattern =
   /^([+-]?)(?:HKD|USD|CNY|HK\$|US\$|[¥$])?([+-]?)(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?([万亿]?)(?:([股份克]|shares?|units?)|(元|HKD|USD|CNY|港元|美元))?$/i
 const compactDate = /^20\d\d(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])$/
 
 function readWritten(text: string): Figure | undefined {
-  const found = result.exec(text.replaceAll(' ', ''))
+  const match = numberPattern.exec(text.replaceAll(' ', ''))
   // A number with a leading zero is a code.
-  if (!found || compactDate.test(text) || /^0\d/.test(text)) return undefined
-  const [, before, after, whole = '', part = '', size, units, money] = found
+  if (!match || compactDate.test(text) || /^0\d/.test(text)) return undefined
+  const [, before, after, whole = '', part = '', size, units, money] = match
   const scale = size === '亿' ? 1e8 : size === '万' ? 1e4 : 1
   const sign = before === '-' || after === '-' ? -1 : 1
   const value = sign * Number(whole.replaceAll(',', '') + part) * scale
@@ -173,8 +173,8 @@ export const middle = ({ box }: Word) => box.y + box.height / 2
 /**
  * Prices don't change this much between the screenshot and today: a decimal point was lost, or it is another figure.
  */
-export const isFarFrom = (price: number, known: number) =>
-  known > 0 && (price > known * 5 || price < known / 5)
+export const isFarFrom = (price: number, reference: number) =>
+  reference > 0 && (price > reference * 5 || price < reference / 5)
 
 /** Whether quantity times price is the value, within the rounding of the written numbers. */
 export const isProduct = (units: Figure, price: Figure, worth: Figure) =>

@@ -70,16 +70,16 @@ export const account = [
   }),
   serveAnyone(signInWithPassword, ({ body }, context) => {
     const { kind, text: identity } = readIdentity(body.identity)
-    const found = findByIdentity(context, kind, identity)
+    const existing = findByIdentity(context, kind, identity)
     const { guesser } = receiverOf(context, identity)
     context.passwordLimiter.check(guesser)
-    const isRight = isPassword(text(body.password), found && userOf(found).password)
-    if (!found || !isRight) {
+    const isRight = isPassword(text(body.password), existing && userOf(existing).password)
+    if (!existing || !isRight) {
       context.passwordLimiter.countFailure(guesser)
       fail(401, '账号或密码错误')
     }
     context.passwordLimiter.reset(guesser)
-    return signIn(found, false, context.phone)
+    return signIn(existing, false, context.phone)
   }),
   // The local backend can't contact WeChat or Apple, so it accepts only the simulated phone's responses.
   serveAnyone(signInWithWeChat, ({ body: { code } }, context) => {
@@ -162,8 +162,8 @@ function save(account: Account, key: string, value: unknown): void {
 }
 
 function enter(context: RequestContext, kind: IdentityKind, identity: string, nick_name: string) {
-  const known = findByIdentity(context, kind, identity)
-  if (known) return signIn(known, false, context.phone)
+  const existing = findByIdentity(context, kind, identity)
+  if (existing) return signIn(existing, false, context.phone)
   const since = context.clock.today()
   return signIn(openNewAccount(context, kind, identity, { nick_name, since }), true, context.phone)
 }
@@ -206,8 +206,8 @@ const strategyOf = ({ merge_strategy = 'none' }: Body): MergeStrategy =>
  * valid until the user has decided about that account.
  */
 function bindByCode(account: Account, kind: 'phone' | 'email', body: Body, context: RequestContext): void {
-  const { kind: found, text: identity } = readIdentity(body[kind])
-  if (found !== kind) fail(422, kind === 'phone' ? '请输入正确的手机号' : '请输入正确的邮箱地址')
+  const { kind: kindFound, text: identity } = readIdentity(body[kind])
+  if (kindFound !== kind) fail(422, kind === 'phone' ? '请输入正确的手机号' : '请输入正确的邮箱地址')
   if (userOf(account)[kind] === identity) return
   const receiver = receiverOf(context, identity)
   context.codes.check(receiver, 'bind', text(body.code), 400)

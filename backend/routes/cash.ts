@@ -70,11 +70,11 @@ export const cash = [
   })),
   serve(getCashAccountEntries, ({ account, currency, limit, offset, start_date, end_date, ...filter }) => {
     const from = readNumber(offset, '位置') ?? 0
-    const found = listCashEntries(account, currency, filter).filter(
+    const entries = listCashEntries(account, currency, filter).filter(
       ({ entry_date: date }) => (!start_date || date >= start_date) && (!end_date || date <= end_date),
     )
-    const items = found.slice(from, from + Math.min(readNumber(limit, '数量') ?? 200, 200))
-    return { items, summary: flowsOf(found) }
+    const items = entries.slice(from, from + Math.min(readNumber(limit, '数量') ?? 200, 200))
+    return { items, summary: flowsOf(entries) }
   }),
   serve(getCashAccountMonths, ({ account, currency, ...filter }) =>
     cashYears(listCashEntries(account, currency, filter)),

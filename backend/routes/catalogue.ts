@@ -109,9 +109,9 @@ function search(account: Account, keyword: string): Instrument[] {
   if (!searchText) return listed
   const texts = ({ code, name, displayName = '', initials }: Instrument) =>
     [code, name, displayName, initials].map((text) => text.toLowerCase())
-  const found = listed.filter((instrument) => texts(instrument).some((text) => text.includes(searchText)))
+  const matching = listed.filter((instrument) => texts(instrument).some((text) => text.includes(searchText)))
   const begins = (instrument: Instrument) => texts(instrument).some((text) => text.startsWith(searchText))
-  return [...found.filter(begins), ...found.filter((instrument) => !begins(instrument))]
+  return [...matching.filter(begins), ...matching.filter((instrument) => !begins(instrument))]
 }
 
 const systemAsset = (instrument: Instrument): SystemAsset => ({

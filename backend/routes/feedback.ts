@@ -51,10 +51,10 @@ export const feedback = [
   ...[
     serve(getFeedbackAdminStats, (_, context) => feedbackStats(context)),
     serve(getAdminFeedbackList, ({ page, size, ...filter }, context) => {
-      const found = operatorList(context, filter)
+      const threads = operatorList(context, filter)
       const count = Math.min(readNumber(size, '条数') ?? 20, 100)
       const from = ((readNumber(page, '页码') ?? 1) - 1) * count
-      return { items: found.slice(from, from + count), total: found.length }
+      return { items: threads.slice(from, from + count), total: threads.length }
     }),
     serve(getAdminFeedbackDetail, ({ id }, context) => operatorThread(context, id)),
     serve(updateFeedbackStatus, (change, context) => handleThread(context, change)),

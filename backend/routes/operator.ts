@@ -42,13 +42,13 @@ export const operator = [
     const first = start_date && readDate(start_date, '开始日期')
     const last = end_date && readDate(end_date, '结束日期')
     const now = context.clock.now()
-    const found = runsOf(context).filter((run) => {
+    const runs = runsOf(context).filter((run) => {
       const day = run.scheduled_at.slice(0, 10)
       return !isActive(run) && (!first || day >= first) && (!last || day <= last)
     })
     return {
-      records: pageOf(found, page, page_size, 10).map((run) => runRecord(run, now)),
-      total: found.length,
+      records: pageOf(runs, page, page_size, 10).map((run) => runRecord(run, now)),
+      total: runs.length,
     }
   }),
 
@@ -57,12 +57,12 @@ export const operator = [
   ),
 
   serve(getAdminVersions, ({ page, page_size, platform, enabled }, context) => {
-    const found = versionsOf(context).filter(
+    const versions = versionsOf(context).filter(
       (version) =>
         (!platform || version.platform === platform) &&
         (!enabled || String(version.enabled) === String(enabled)),
     )
-    return { items: pageOf(found, page, page_size, 20), total: found.length }
+    return { items: pageOf(versions, page, page_size, 20), total: versions.length }
   }),
   serve(getMaxBuild, ({ platform, except }, context) => ({
     max_build: maxBuild(context, oneOf(platform, versionPlatforms, '平台'), except),

@@ -63,10 +63,15 @@ export const tags = [
   serve(saveTagValues, ({ account, id, body: { values } }) => {
     const type = requireOwnType(account, id)
     if (!Array.isArray(values)) fail(422, '标签值格式有误')
-    const known = new Set(type.values.map((value) => value.id))
+    const existingIds = new Set(type.values.map((value) => value.id))
     const saved = values.map((item: Partial<TagValue>, order): TagValue => {
       const value = readText(item?.value, '标签值', 50).trim() || fail(422, '标签值不能为空')
-      return { id: item.id && known.has(item.id) ? item.id : account.newId(), value, color: null, order }
+      return {
+        id: item.id && existingIds.has(item.id) ? item.id : account.newId(),
+        value,
+        color: null,
+        order,
+      }
     })
     save(account, { ...type, values: saved })
   }),

@@ -63,8 +63,8 @@ export const trades = [
   serve(getTransactions, ({ account, asset_id, type, include_pending, ...paging }) => {
     const { id } = requireHolding(account, asset_id)
     const sources = recordSources(account)
-    const found = newestEntries(account.book.entries(id)).filter((entry) => isOfType(entry, type))
-    const rows = page(found, paging).map((entry) => transactionRecord(entry, sources))
+    const entries = newestEntries(account.book.entries(id)).filter((entry) => isOfType(entry, type))
+    const rows = page(entries, paging).map((entry) => transactionRecord(entry, sources))
     if (include_pending !== 'true') return rows
     const open = pendingRows(account, id).filter((row) => !type || row.type === type)
     return [...open, ...rows].sort(newestFirst(({ date }) => date))
@@ -128,8 +128,8 @@ export const trades = [
     return pendingRecord(account, pending)
   }),
   serve(getPendingRecords, ({ account, portfolio_id, ...paging }) => {
-    const found = pendingRecords(account, portfolio_id)
-    return { items: page(found, paging), total: found.length }
+    const records = pendingRecords(account, portfolio_id)
+    return { items: page(records, paging), total: records.length }
   }),
   serve(getPendingTransaction, ({ account, id }) => pendingRecord(account, requirePending(account, id))),
   serve(updatePendingTransaction, ({ account, id, body }) => {
@@ -172,9 +172,12 @@ function recordedPage(account: Account, { portfolio_id, asset_id, type, ...pagin
     .filter((holding) => !portfolio_id || holding.portfolio_id === portfolio_id)
     .filter((holding) => !asset_id || holding.id === asset_id)
   const entries = held.flatMap((holding) => book.entries(holding.id))
-  const found = newestEntries(entries).filter((entry) => isOfType(entry, type))
+  const matching = newestEntries(entries).filter((entry) => isOfType(entry, type))
   const sources = recordSources(account)
-  return { items: page(found, paging).map((entry) => transactionRecord(entry, sources)), total: found.length }
+  return {
+    items: page(matching, paging).map((entry) => transactionRecord(entry, sources)),
+    total: matching.length,
+  }
 }
 
 /** "calibration" includes all baselines. */

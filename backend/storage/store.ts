@@ -119,12 +119,12 @@ export function openStore(file: string): Store {
     },
     list<T>(collection: string, owner: string) {
       const name = nameOf(collection, owner)
-      let found = lists.get(name)
-      if (!found) {
-        found = (selectAll.all(collection, owner) as string[]).map((text) => deepFreeze(JSON.parse(text)))
-        lists.set(name, found)
+      let cached = lists.get(name)
+      if (!cached) {
+        cached = (selectAll.all(collection, owner) as string[]).map((text) => deepFreeze(JSON.parse(text)))
+        lists.set(name, cached)
       }
-      return [...found] as T[]
+      return [...cached] as T[]
     },
     listAll<T>(collection: string) {
       return (selectEverybodys.all(collection) as string[]).map((text) => JSON.parse(text) as T)
@@ -132,9 +132,9 @@ export function openStore(file: string): Store {
     count: (collection, owner) => countAll.get(collection, owner) as number,
     ids: (collection, owner) => selectIds.all(collection, owner) as string[],
     all: (owner) =>
-      (selectOwned.all(owner) as { collection: string; id: string; doc: string }[]).map((found) => ({
-        ...found,
-        doc: JSON.parse(found.doc) as unknown,
+      (selectOwned.all(owner) as { collection: string; id: string; doc: string }[]).map((row) => ({
+        ...row,
+        doc: JSON.parse(row.doc) as unknown,
       })),
     ownerOf: (collection, id) => selectOwner.get(collection, id) as string | undefined,
     put(collection, owner, id, doc) {

@@ -58,7 +58,7 @@ export function createScenes(clock: Clock): Scenes {
       if (scene.progress === 'pending') scene.progress = 'scanned'
       return scene.progress
     },
-    confirm: (id, user) => (requireScene(id, (found) => found.user === user).progress = 'confirmed'),
+    confirm: (id, user) => (requireScene(id, (scene) => scene.user === user).progress = 'confirmed'),
     look(secret) {
       removeExpired()
       return [...scenes.values()].find((scene) => scene.secret === secret)

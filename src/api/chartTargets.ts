@@ -16,12 +16,12 @@ export function withTargets(
     const names = [...above, node.name]
     if (!node.children?.length) return { ...node, target_ratio: targets[targetKey(names)] ?? null }
     const children = withTargets(node.children, targets, names)
-    const known = children.flatMap(({ target_ratio }) => target_ratio ?? [])
+    const targetsBelow = children.flatMap(({ target_ratio }) => target_ratio ?? [])
     return {
       ...node,
       children,
-      target_ratio: known.length ? sum(known, 1) : null,
-      target_derived: known.length > 0,
+      target_ratio: targetsBelow.length ? sum(targetsBelow, 1) : null,
+      target_derived: targetsBelow.length > 0,
     }
   })
 }

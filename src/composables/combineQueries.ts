@@ -14,8 +14,8 @@ export function combineQueries<Queries extends Record<string, DisplayableQuery<u
   return {
     data: computed(() => {
       if (missing.value.length) return undefined
-      const found = Object.entries(queries).map(([name, { data }]) => [name, data.value])
-      return Object.fromEntries(found) as Combined
+      const entries = Object.entries(queries).map(([name, { data }]) => [name, data.value])
+      return Object.fromEntries(entries) as Combined
     }),
     state: computed<QueryState>(() => {
       if (!missing.value.length) return 'ready'

@@ -20,8 +20,8 @@ export async function checkWithKeys<Duplicate>(
   if (relation === 'the same again') return { sameKeyAs: unconfirmed, hadDuplicate: false }
   const mayBeStored = relation === 'alike'
   const needsSearch = mayBeStored || job.allowDuplicate !== undefined
-  const found = needsSearch ? await searchAndAsk(job, mayBeStored) : { hadDuplicate: false }
-  return found && { ...found, sameKeyAs: relation === 'something else' ? unconfirmed : undefined }
+  const decision = needsSearch ? await searchAndAsk(job, mayBeStored) : { hadDuplicate: false }
+  return decision && { ...decision, sameKeyAs: relation === 'something else' ? unconfirmed : undefined }
 }
 
 /** For a backend that doesn't support idempotency keys: searches the ledger for the earlier entry. */
@@ -33,8 +33,8 @@ export async function checkWithoutKeys<Duplicate>(
   const isDifferent = relation === 'something else' && !overwrites(job, unconfirmed!.jobs)
   if (isDifferent && !(await allowsBoth(unconfirmed!))) return undefined
   const isRetry = relation === 'the same again'
-  const found = await searchAndAsk(job, isRetry || relation === 'alike')
-  return found && { ...found, sameKeyAs: isRetry ? unconfirmed : undefined }
+  const decision = await searchAndAsk(job, isRetry || relation === 'alike')
+  return decision && { ...decision, sameKeyAs: isRetry ? unconfirmed : undefined }
 }
 
 /** Whether the job adds an entry, rather than updating a record. */

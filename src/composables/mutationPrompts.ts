@@ -17,10 +17,10 @@ export async function chooseReplaceOrKeepBoth(
   offered: Partial<Record<RetryChoice, boolean>>,
 ): Promise<RetryChoice | undefined> {
   const choices = (Object.keys(choiceTexts) as RetryChoice[]).filter((choice) => offered[choice])
-  const found = `${name}刚才没有等到结果，现在核对到已经保存。现在填的和刚才不一样：`
+  const explanation = `${name}刚才没有等到结果，现在核对到已经保存。现在填的和刚才不一样：`
   const chosen = await showActionSheet(
     choices.map((choice) => choiceTexts[choice]),
-    found,
+    explanation,
   )
   return choices[chosen]
 }

@@ -16,9 +16,9 @@ export function useEditForm<Stored, Form extends object>(
   const form = ref(empty) as Ref<Form>
   /** The stored values, as last received. */
   const stored = shallowRef<Form>()
-  function fillFrom(known: Stored | undefined) {
-    if (known === undefined) return
-    const latest = read(known)
+  function fillFrom(record: Stored | undefined) {
+    if (record === undefined) return
+    const latest = read(record)
     // A copy, so that editing a list in the form doesn't change the stored values it is compared with.
     form.value = deepCopy(stored.value ? mergeEdits(latest, stored.value, form.value, together) : latest)
     stored.value = latest

@@ -58,8 +58,8 @@ export function useInfiniteQuery<E extends Endpoint>(
     const paging = byPage ? { page: page + 1, [byPage]: pageSize } : { skip, limit: pageSize }
     const piece = (await call(endpoint, { ...params, ...paging } as never, display)) as Piece<Item>
     const items = piece.items ?? piece.records ?? piece.list ?? []
-    const known = (byPage ? page * pageSize : skip) + items.length
-    const total = piece.total ?? known + Number(items.length >= pageSize)
+    const loadedCount = (byPage ? page * pageSize : skip) + items.length
+    const total = piece.total ?? loadedCount + Number(items.length >= pageSize)
     return { ...piece, items, total, counted: piece.total }
   }
 
@@ -69,14 +69,14 @@ export function useInfiniteQuery<E extends Endpoint>(
   async function fetchLoadedPages(params: Params, display: CallOptions): Promise<Slice<Item>> {
     const key = JSON.stringify(params)
     const count = key === seen.key ? seen.count : 0
-    let found = await fetchPage(params, 0, display)
-    while (found.items.length < Math.min(count, found.total)) {
-      const next = await fetchPage(params, found.items.length, display)
+    let loaded = await fetchPage(params, 0, display)
+    while (loaded.items.length < Math.min(count, loaded.total)) {
+      const next = await fetchPage(params, loaded.items.length, display)
       if (!next.items.length) break
-      found = appendPage(found, next, idOf)
+      loaded = appendPage(loaded, next, idOf)
     }
-    seen = { key, count: found.items.length }
-    return found
+    seen = { key, count: loaded.items.length }
+    return loaded
   }
 
   const name = `list ${endpoint.path}`
@@ -118,7 +118,7 @@ export function useInfiniteQuery<E extends Endpoint>(
       moreFailed.value = Boolean(list.problem.value)
       return
     }
-    list.change((found) => appendPage(found, next, idOf))
+    list.change((loaded) => appendPage(loaded, next, idOf))
     seen = { key, count: items.value.length }
   }
 
@@ -141,10 +141,14 @@ export function useInfiniteQuery<E extends Endpoint>(
   }
 }
 
-function appendPage<Item>(found: Slice<Item>, next: Slice<Item>, idOf: (item: Item) => unknown): Slice<Item> {
-  const known = new Set(found.items.map(idOf))
-  const added = next.items.filter((item) => idOf(item) === undefined || !known.has(idOf(item)))
-  const items = [...found.items, ...added]
+function appendPage<Item>(
+  loaded: Slice<Item>,
+  next: Slice<Item>,
+  idOf: (item: Item) => unknown,
+): Slice<Item> {
+  const ids = new Set(loaded.items.map(idOf))
+  const added = next.items.filter((item) => idOf(item) === undefined || !ids.has(idOf(item)))
+  const items = [...loaded.items, ...added]
   // A page without new rows is the last one, whatever total the backend reports.
-  return { ...found, items, total: added.length ? next.total : items.length, counted: next.counted }
+  return { ...loaded, items, total: added.length ? next.total : items.length, counted: next.counted }
 }

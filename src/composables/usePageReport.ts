@@ -30,10 +30,10 @@ export function usePageReport(
   const isInFront = () => page?.visible.value ?? true
   watch(
     () => (isDue.value && isInFront() ? properties() : undefined),
-    (known) => {
-      if (!known) return
+    (details) => {
+      if (!details) return
       isDue.value = false
-      analytics.trackPageView(pagePath, known)
+      analytics.trackPageView(pagePath, details)
     },
     { flush: 'sync' },
   )

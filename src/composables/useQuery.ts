@@ -102,8 +102,8 @@ export function useQuery<Params extends object, Data>(
   const current = shallowRef<{ params: Params; entry: QueryEntry<Data>; outlived?: Data }>()
   const data = computed(() => {
     const { entry, outlived } = current.value ?? {}
-    const found = entry?.data.value
-    return found === outlived ? undefined : found
+    const value = entry?.data.value
+    return value === outlived ? undefined : value
   })
   const isSeen = () => isVisible() && data.value !== undefined
 

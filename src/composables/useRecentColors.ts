@@ -16,13 +16,13 @@ export function useRecentColors(
    * A colour in use that neither the palette nor the recent colours contain. It is shown first, also after another
    * one was chosen.
    */
-  const own = shallowRef<string>()
+  const mixed = shallowRef<string>()
   const isOffered = (color: string) => palette.includes(color) || recent.value.includes(color)
-  watch(inUse, (color) => color && !isOffered(color) && (own.value = color), { immediate: true })
+  watch(inUse, (color) => color && !isOffered(color) && (mixed.value = color), { immediate: true })
 
   return {
     recent,
-    offered: computed(() => (own.value && !isOffered(own.value) ? [own.value, ...palette] : palette)),
+    offered: computed(() => (mixed.value && !isOffered(mixed.value) ? [mixed.value, ...palette] : palette)),
     remember(color: string) {
       recent.value = withRecentColor(recent.value, color)
       storage.keep(key, recent.value)

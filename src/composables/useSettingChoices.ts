@@ -16,7 +16,7 @@ export function useSettingChoices() {
 
   /** Updates the cached settings without a request, e.g. after another endpoint has saved them. */
   const updateCached = (values: Record<string, unknown>) =>
-    settings.change((known) => ({ ...known, settings: { ...known.settings, ...values } }))
+    settings.change((current) => ({ ...current, settings: { ...current.settings, ...values } }))
 
   return {
     settings,

@@ -19,14 +19,19 @@ export const appScript = () => document.querySelector('script[type="module"][src
 
 /** Whether a newer version of the app was deployed. Lazily loaded files of the running one are gone then. */
 export async function isAppReplaced(timeout = 5000): Promise<boolean> {
-  const own = appScript()
+  const currentScript = appScript()
   try {
     const response = await fetch(location.pathname, {
       cache: 'no-cache',
       signal: AbortSignal.timeout(timeout),
     })
     const page = await response.text()
-    return Boolean(own) && response.ok && page.includes('id="app-script"') && !page.includes(own!)
+    return (
+      Boolean(currentScript) &&
+      response.ok &&
+      page.includes('id="app-script"') &&
+      !page.includes(currentScript!)
+    )
   } catch {
     return false
   }

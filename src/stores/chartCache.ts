@@ -106,7 +106,7 @@ export const useChartCacheStore = defineStore('chartCache', () => {
     setHomeStats,
     setTrendData,
     setAssetGoal: (asset_goal_amount: number) =>
-      updateQueryData(settings(), (known) => ({ settings: { ...known.settings, asset_goal_amount } })),
+      updateQueryData(settings(), (current) => ({ settings: { ...current.settings, asset_goal_amount } })),
     restoreHomeData(copy: Partial<typeof homeData>) {
       setHomeStats(copy.stats ?? null, copy.isDemoMode, copy.timestamp ?? 0)
       setTrendData(copy.trendData ?? null, copy.trendTimeRange ?? '6m', copy.timestamp ?? 0)

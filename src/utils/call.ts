@@ -125,8 +125,8 @@ function unwrapResponse(mark: ResponseShape, body: unknown, isWrite: boolean, se
   const envelope = isObject(body) && !Array.isArray(body) && 'data' in body ? body : undefined
   const isSealed = mark.enveloped || typeof envelope?.code === 'number'
   const [content, other] = isSealed ? [envelope?.data, body] : [body, envelope?.data]
-  const found = matchResponse(mark, content) ?? matchResponse(mark, other)
-  if (found !== undefined) return found
+  const matched = matchResponse(mark, content) ?? matchResponse(mark, other)
+  if (matched !== undefined) return matched
   const isRefused = typeof code === 'number' && code !== 0
   if (!isRefused && mark.optional && isEmpty(content)) return null
   // The write succeeded, only its response is unexpected. As an error, it would make the user save it again.

@@ -60,11 +60,11 @@ export function showSystemErrorModal({ code, title, message }: SystemError): boo
     return false
   }
   lastShown.systemModal = Date.now()
-  const known = systemErrorCodes[code ?? '']
+  const systemError = systemErrorCodes[code ?? '']
   const shown = {
     code,
-    title: title || known?.title || '出错了',
-    message: message || known?.message || '请稍后重试。',
+    title: title || systemError?.title || '出错了',
+    message: message || systemError?.message || '请稍后重试。',
   }
   // Built now, as another page may be open when the user copies it.
   const report = buildErrorReport(shown)
@@ -96,9 +96,9 @@ export function showClientErrorToast(code: string): boolean {
 }
 
 export function showClientErrorModal(code: string): boolean {
-  const known = systemErrorCodes[code]
-  if (!known || wasShownRecently('clientModal')) return false
-  const shown = showSystemErrorModal({ code, ...known })
+  const systemError = systemErrorCodes[code]
+  if (!systemError || wasShownRecently('clientModal')) return false
+  const shown = showSystemErrorModal({ code, ...systemError })
   if (shown) lastShown.clientModal = Date.now()
   return shown
 }

@@ -180,11 +180,11 @@ export async function readImageAsBase64(path: string): Promise<string> {
 }
 
 /** The file type for the upload ticket, from the path or from the file itself. */
-async function typeOf(path: string, known: string[], fallback: string): Promise<string> {
+async function typeOf(path: string, allowed: string[], fallback: string): Promise<string> {
   const named = getImageExtension(path.replace(/[?#].*$/, ''))
-  if (known.includes(named)) return named
-  const own = (await readFile(path))?.type.replace(/^image\/(x-ms-)?/, '').toLowerCase() ?? ''
-  return known.includes(own) ? own : fallback
+  if (allowed.includes(named)) return named
+  const ownType = (await readFile(path))?.type.replace(/^image\/(x-ms-)?/, '').toLowerCase() ?? ''
+  return allowed.includes(ownType) ? ownType : fallback
 }
 
 function checkedTicket(ticket: Partial<UploadTicket> | undefined): UploadTicket {

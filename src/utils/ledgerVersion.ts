@@ -37,14 +37,14 @@ const maxAttempts = 3
  */
 export async function retryOnConflict<Read, Written>(
   read: () => Promise<Read>,
-  write: (found: Read, baseVersion: BaseVersion) => Promise<Written>,
+  write: (data: Read, baseVersion: BaseVersion) => Promise<Written>,
 ): Promise<Written> {
   for (let attempt = 1; ; attempt++) {
     const baseVersion: BaseVersion = {}
     readers.add(baseVersion)
-    const found = await read().finally(() => readers.delete(baseVersion))
+    const data = await read().finally(() => readers.delete(baseVersion))
     try {
-      return await write(found, baseVersion)
+      return await write(data, baseVersion)
     } catch (failure) {
       if (attempt === maxAttempts || !isVersionConflict(failure)) throw failure
     }

@@ -42,7 +42,7 @@ function merge(now: unknown, before: unknown, edited: unknown): unknown {
   if (isSame(edited, before)) return now
   if (isSame(now, before) || !areKnown(now) || !areKnown(before) || !areKnown(edited)) return edited
   const since = now.filter((one) => !findSame(before, one))
-  const own = edited.flatMap((one) => {
+  const ownItems = edited.flatMap((one) => {
     // An earlier attempt may have stored the new item, although its response was lost.
     if (idOf(one) === null) return [since.find((other) => isSame(contentOf(other), contentOf(one))) ?? one]
     const latest = findSame(now, one)
@@ -51,5 +51,5 @@ function merge(now: unknown, before: unknown, edited: unknown): unknown {
     if (!latest) return []
     return [typeof one === 'string' ? one : mergeEdits(latest as typeof one, former as typeof one, one)]
   })
-  return [...own, ...since.filter((one) => !findSame(own, one))]
+  return [...ownItems, ...since.filter((one) => !findSame(ownItems, one))]
 }

@@ -144,7 +144,7 @@ export function recordPagePerfApi(
   call: { url: string; isPrefetch?: boolean },
 ): void {
   if (!started || !config.enabled || call.isPrefetch || isTelemetryAddress(call.url)) return
-  const page = [arrival, open].find((known) => known && start >= known.showTs)
+  const page = [arrival, open].find((visit) => visit && start >= visit.showTs)
   if (page && start - page.showTs <= config.windowMs) page.apiList.push({ start, end })
 }
 

@@ -41,8 +41,8 @@ const entries = new Map<string, QueryEntry>()
 export const queryKey = (owner: string, name: string, params: object) => JSON.stringify([owner, name, params])
 
 export function queryEntry<Data>(key: string, path: string): QueryEntry<Data> {
-  const found = entries.get(key) as QueryEntry<Data> | undefined
-  if (found) return found
+  const existing = entries.get(key) as QueryEntry<Data> | undefined
+  if (existing) return existing
   for (const [other, { observers, pending }] of entries) {
     if (entries.size < maxEntries) break
     if (!observers.size && !pending) entries.delete(other)

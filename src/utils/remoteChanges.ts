@@ -11,7 +11,7 @@ const every = 20_000
 /** How long the user must have been idle before data is refreshed by itself, in ms. */
 const restsFor = 5_000
 
-let known: { owner: string; figures: string; state?: string } | undefined
+let lastState: { owner: string; figures: string; state?: string } | undefined
 
 /** The total that home shows. The first check after a start or a write compares with it. */
 function shownAtHome(owner: string): string | undefined {
@@ -28,12 +28,12 @@ export async function checkRemoteChanges(): Promise<void> {
   const stats = await call(getHomeStats, {}, display).catch(() => undefined)
   if (!stats || user.ledgerOwner !== owner) return
   const figures = JSON.stringify(stats)
-  const hasKnown = known?.owner === owner && known.state === ledgerVersion.handled
-  const before = hasKnown ? known?.figures : shownAtHome(owner)
+  const hasKnown = lastState?.owner === owner && lastState.state === ledgerVersion.handled
+  const before = hasKnown ? lastState?.figures : shownAtHome(owner)
   // New prices don't change the ledger's version, and a change of a tag doesn't change home's figures: compare both.
   const isNews =
     ledgerVersion.latest !== ledgerVersion.handled || (before !== undefined && before !== figures)
-  known = { owner, figures, state: ledgerVersion.latest }
+  lastState = { owner, figures, state: ledgerVersion.latest }
   if (!isNews) return
   invalidateQueries(createTransaction.path)
   // A new day or an executed plan creates messages, too.
@@ -51,7 +51,7 @@ export function watchRemoteChanges(): void {
   for (const event of ['pointermove', 'wheel', 'keydown'])
     window.addEventListener(event, markBusy, { passive: true })
   setInterval(() => {
-    const needsCheck = isAtDesk || !known
+    const needsCheck = isAtDesk || !lastState
     if (needsCheck && topPage.value?.lifecycle.visible.value && Date.now() - busyAt > restsFor)
       void checkRemoteChanges()
   }, every)

@@ -15,16 +15,16 @@ export const serviceNow = (): number => Date.now() + ahead
 export const serviceDayAt = (time: number): string => dayInChina(time + ahead)
 
 /** Reactive, so that everything computed from the date is updated when a new day begins. */
-const known = shallowRef(serviceDayAt(Date.now()))
+const currentDay = shallowRef(serviceDayAt(Date.now()))
 
 export function getTodayString(): string {
-  void known.value
+  void currentDay.value
   return serviceDayAt(Date.now())
 }
 
 /** Checks whether a new day has begun, e.g. when the app returns to the foreground. */
 export function checkForNewDay(): void {
-  known.value = getTodayString()
+  currentDay.value = getTodayString()
 }
 
 /** Called with the `Date` header of each response. */

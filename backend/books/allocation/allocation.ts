@@ -132,8 +132,8 @@ export function equityLookThrough(account: Account, standard: IndustryStandard):
     standard,
   )
   const items = holdingMethods.flatMap(({ key, name }, index) => {
-    const own = equities.filter(({ way }) => way === key)
-    return own.length ? [penetrationItem(key, name, colorAt(index), own)] : []
+    const ofThisWay = equities.filter(({ way }) => way === key)
+    return ofThisWay.length ? [penetrationItem(key, name, colorAt(index), ofThisWay)] : []
   })
   return {
     display_currency: currency,
@@ -168,14 +168,14 @@ function penetrationItem(key: HoldingMethod, name: string, color: string, equiti
 
 /** The concentration of the holdings, for home. */
 export function configurationSummary(account: Account): ConfigurationSummary {
-  const { owned, total, concentration: found } = equityFigures(account, 'sw')
+  const { owned, total, concentration: details } = equityFigures(account, 'sw')
   const system = totalOf(owned.filter(({ instrument }) => instrument))
   return {
     equity_ratio: partOf(total, system),
-    top3_industry_ratio: found?.metrics.top3_industry_ratio ?? null,
-    top10_ratio: found?.metrics.top10_ratio ?? null,
-    industry_hhi: found?.metrics.industry_hhi ?? null,
-    concentration_level: found?.level ?? '',
-    has_penetrated: found !== undefined,
+    top3_industry_ratio: details?.metrics.top3_industry_ratio ?? null,
+    top10_ratio: details?.metrics.top10_ratio ?? null,
+    industry_hhi: details?.metrics.industry_hhi ?? null,
+    concentration_level: details?.level ?? '',
+    has_penetrated: details !== undefined,
   }
 }

@@ -18,10 +18,10 @@ export function indexDetail(account: Account, code: string): IndexDetail {
     return { display_currency: currency, constituents: [], my_holdings: [], my_total_amount: 0 }
   }
   const { weights, date } = indexContents(index, account.today)
-  const own = allOwned(account, currency)
+  const trackers = allOwned(account, currency)
     .filter(({ instrument }) => instrument && index.trackers.includes(instrument.id))
     .sort(largestFirst)
-  const total = totalOf(own)
+  const total = totalOf(trackers)
   const nameOf = companyNames(account)
   return {
     display_currency: currency,
@@ -38,7 +38,7 @@ export function indexDetail(account: Account, code: string): IndexDetail {
       name: nameOf(company),
       weight,
     })),
-    my_holdings: own.map(({ key, name, instrument, value }) => ({
+    my_holdings: trackers.map(({ key, name, instrument, value }) => ({
       asset_id: key,
       name,
       code: instrument!.code,

@@ -58,8 +58,8 @@ export function lookThrough({ today }: Account, owned: Owned[]): Equity[] {
 
 const cache = new WeakMap<Contents['weights'], { parts: Contents['weights']; percents: number[] }>()
 function byIndustry(weights: Contents['weights']) {
-  const known = cache.get(weights)
-  if (known) return known
+  const cached = cache.get(weights)
+  if (cached) return cached
   const parts = [...weights].sort((one, other) => one.company.place - other.company.place)
   const sorted = { parts, percents: parts.map(({ weight }) => weight) }
   cache.set(weights, sorted)

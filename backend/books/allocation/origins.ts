@@ -85,13 +85,13 @@ function equityBreakdown(account: Account, owned: Owned[], key: string, currency
   const all = lookThrough(account, owned)
   const equities = all.filter(({ way }) => way === key)
   const total = equityTotal(equities)
-  const known = equities.map((equity) => ({ equity, value: totalOf(equity.exposures) }))
-  const unknown = known.map(({ equity, value }) => ({
+  const valued = equities.map((equity) => ({ equity, value: totalOf(equity.exposures) }))
+  const unknown = valued.map(({ equity, value }) => ({
     equity,
     value: totalOf([equity.owned, { value: { cny: -value.cny, display: -value.display } }]),
   }))
   const groups = [
-    { key: 'known', name: '已穿透', parts: known },
+    { key: 'known', name: '已穿透', parts: valued },
     { key: 'unknown', name: '未穿透', parts: unknown },
   ]
   return {
@@ -101,15 +101,15 @@ function equityBreakdown(account: Account, owned: Owned[], key: string, currency
     display_total_amount: total.display,
     ratio_label: shareLabel('权益资产', partOf(total, equityTotal(all))),
     groups: groups.flatMap(({ parts, ...group }) => {
-      const found = parts.filter(({ value }) => value.cny > 0).sort(largestFirst)
-      const value = totalOf(found)
-      if (!found.length) return []
+      const largest = parts.filter(({ value }) => value.cny > 0).sort(largestFirst)
+      const value = totalOf(largest)
+      if (!largest.length) return []
       return {
         ...group,
         value: value.cny,
         display_value: value.display,
         ratio: partOf(value, total),
-        items: found.map(({ equity, value: part }) => itemOf(equity.owned, part, value, methodOf(equity))),
+        items: largest.map(({ equity, value: part }) => itemOf(equity.owned, part, value, methodOf(equity))),
       }
     }),
   }
@@ -180,8 +180,8 @@ function shareContribution(
   const company = isShare ? findCompany(key) : undefined
   const belongs = (one: Company) => (isShare ? one === company : one[standard] === key)
   const exposures = allExposures(lookThrough(account, owned))
-  const own = exposures.filter((one) => belongs(one.company))
-  const total = totalOf(own)
+  const matching = exposures.filter((one) => belongs(one.company))
+  const total = totalOf(matching)
   const nameOf = companyNames(account)
   return {
     display_currency: currency,
@@ -192,9 +192,9 @@ function shareContribution(
     display_total_amount: total.display,
     ratio_label: shareLabel('穿透额', partOf(total, totalOf(exposures))),
     ...(view === 'source'
-      ? { items: sourceRows(own, total, account.today) }
+      ? { items: sourceRows(matching, total, account.today) }
       : {
-          underlying_items: sharesOf(own).map((share) => ({
+          underlying_items: sharesOf(matching).map((share) => ({
             key: share.company.code,
             name: nameOf(share.company),
             code: share.company.code,

@@ -23,9 +23,9 @@ export function alignHolding(account: Account, holding: Holding, body: Body): { 
   const held = quantity ?? before.quantity
   const value = readNumber(body.market_value, '市值')
   if (value !== undefined && value < 0) fail(422, '请输入有效市值')
-  const known = before.quote!.price
-  const typed = value && !isMoneyMarketFund(instrument) ? typedPrice(value, held, known) : undefined
-  const price = typed ?? known
+  const marketPrice = before.quote!.price
+  const typed = value && !isMoneyMarketFund(instrument) ? typedPrice(value, held, marketPrice) : undefined
+  const price = typed ?? marketPrice
   const rate = exchangeRate(holding.original_currency, today)
   const id = account.newId()
   book.saveEntry({
@@ -54,8 +54,8 @@ export function alignHolding(account: Account, holding: Holding, body: Body): { 
 }
 
 /** The price behind a value that differs from the market's, e.g. if the user's broker has no new price yet. */
-function typedPrice(value: number, quantity: number, known: number): number | undefined {
-  const market = quantity * known
+function typedPrice(value: number, quantity: number, price: number): number | undefined {
+  const market = quantity * price
   const isMarket = Math.abs(value - market) <= 0.01 + market * 1e-5
   return quantity && !isMarket ? priceFor(value, quantity) : undefined
 }

@@ -76,8 +76,8 @@ export function quoteHistory({ book, today }: Account, holding: Holding): QuoteH
 
 function quoteDays(instrument: Instrument, today: string, isFund: boolean): QuoteHistory['quotes'] {
   if (instrument.knownPrices) {
-    const known = instrument.knownPrices.filter(({ date }) => date <= today)
-    return known.map(({ date, price }) => ({ date, price, adj_price: price, perf_price: price }))
+    const published = instrument.knownPrices.filter(({ date }) => date <= today)
+    return published.map(({ date, price }) => ({ date, price, adj_price: price, perf_price: price }))
   }
   const last = latestQuote(instrument, today).date
   const first = `${Number(last.slice(0, 4)) - yearsOfQuotes}${last.slice(4)}`

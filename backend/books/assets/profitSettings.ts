@@ -31,12 +31,12 @@ function missingData(holding: Holding, entries: Entry[], held: number, today: st
 
 export function profitConfig(account: Account, holding: Holding): ProfitConfig {
   const { book, today } = account
-  const known = book.entries(holding.id).filter(({ date }) => date <= today)
+  const entries = book.entries(holding.id).filter(({ date }) => date <= today)
   const figures = allFigures(account, holding)
   const isCustom = !holding.system_asset_id
   const knowsCost = isCustom || figures.cleared || figures.position !== undefined
   const knowsProfit = isCustom || figures.cumulative !== undefined
-  const gap = knowsCost && knowsProfit ? undefined : missingData(holding, known, figures.quantity, today)
+  const gap = knowsCost && knowsProfit ? undefined : missingData(holding, entries, figures.quantity, today)
   const status = (isKnown: boolean) =>
     isKnown ? 'ready' : gap?.tx_reason === 'adjusted' || gap?.tx_missing_qty ? 'incomplete' : 'no_data'
   return {

@@ -53,11 +53,11 @@ function removeHolding(account: Account, id: string) {
     if (half) book.saveEntry({ ...half, ...unlinked })
   }
   book.removeHolding(id)
-  for (const own of account.list('price_anchors')) {
-    if (own.asset_id === id) account.remove('price_anchors', own.id)
+  for (const anchor of account.list('price_anchors')) {
+    if (anchor.asset_id === id) account.remove('price_anchors', anchor.id)
   }
-  for (const own of account.list('dividend_records')) {
-    if (own.asset_id === id) account.remove('dividend_records', own.id)
+  for (const dividend of account.list('dividend_records')) {
+    if (dividend.asset_id === id) account.remove('dividend_records', dividend.id)
   }
   unlinkAsPayer(account, id)
 }

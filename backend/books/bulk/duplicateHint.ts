@@ -43,20 +43,20 @@ function findKnown(
   list: ListedTrade[],
   entries: (Entry | undefined)[],
 ): (Entry | undefined)[] {
-  const found: (Entry | undefined)[] = list.map(() => undefined)
+  const duplicates: (Entry | undefined)[] = list.map(() => undefined)
   const matched = new Set<string>()
   const priced = entries.map((entry, index) => entry && { ...entry, date: pricedOn(list[index]!) })
   for (const candidates of [entries, priced]) {
     for (const find of duplicateFinders) {
       for (const [index, entry] of candidates.entries()) {
-        if (!entry || found[index]) continue
-        const known = find(account, entry).find(({ id }) => !matched.has(id))
-        if (known) matched.add(known.id)
-        found[index] = known
+        if (!entry || duplicates[index]) continue
+        const duplicate = find(account, entry).find(({ id }) => !matched.has(id))
+        if (duplicate) matched.add(duplicate.id)
+        duplicates[index] = duplicate
       }
     }
   }
-  return found
+  return duplicates
 }
 
 /**
@@ -65,7 +65,7 @@ function findKnown(
  */
 export function duplicateHints(account: Account, list: ListedTrade[]): Partial<StatementParseRow>[] {
   const entries = list.map(toEntry)
-  const found = findKnown(account, list, entries)
+  const duplicates = findKnown(account, list, entries)
   const earlier = new Map<string, Entry[]>()
   return list.map(({ holding, trade, isSeparate }, index) => {
     const entry = entries[index]
@@ -73,20 +73,20 @@ export function duplicateHints(account: Account, list: ListedTrade[]): Partial<S
     const day = `${holding.id} ${entry.date}`
     const ofDay = earlier.get(day) ?? []
     earlier.set(day, [...ofDay, entry])
-    const known = found[index]
-    if (!known) {
+    const duplicate = duplicates[index]
+    if (!duplicate) {
       const isRepeated = !isSeparate && ofDay.some((one) => isSame(one, entry))
       return isRepeated ? { duplicate_level: 'same' } : {}
     }
     return {
       duplicate_level: 'same',
-      duplicate_hint_date: known.date,
+      duplicate_hint_date: duplicate.date,
       duplicate_hint: {
-        date: known.date,
-        direction: known.type,
-        sub_type: known.sub_type ?? trade.sub_type,
-        amount: known.original_amount ?? 0,
-        quantity: known.quantity || null,
+        date: duplicate.date,
+        direction: duplicate.type,
+        sub_type: duplicate.sub_type ?? trade.sub_type,
+        amount: duplicate.original_amount ?? 0,
+        quantity: duplicate.quantity || null,
       },
     }
   })

@@ -14,24 +14,29 @@ import { duplicateHints } from './duplicateHint'
 import { readTradeTexts, nameBeside, type ReadTradeRow } from './tradeTexts'
 
 /** Whether a row belongs to this asset ("own"), possibly does ("unsure"), or belongs to the named other one. */
-function ownerOf({ texts }: ReadTradeRow, own: Instrument): 'own' | 'unsure' | { name: string } {
+function ownerOf({ texts }: ReadTradeRow, target: Instrument): 'own' | 'unsure' | { name: string } {
   const codes = texts.flatMap((text) => text.match(/(?<!\d)\d{5,6}(?!\d)/g) ?? [])
-  if (codes.includes(own.code)) return 'own'
+  if (codes.includes(target.code)) return 'own'
   const coded = codes.flatMap(instrumentsWithCode)[0]
   if (coded) return { name: coded.name }
   const names = texts.map(nameBeside)
-  const found = names.map((name) => findNamed({ name }))
-  if (found.includes(own)) return 'own'
-  const other = found.find((one) => one && one !== 'ambiguous')
+  const named = names.map((name) => findNamed({ name }))
+  if (named.includes(target)) return 'own'
+  const other = named.find((one) => one && one !== 'ambiguous')
   if (other && other !== 'ambiguous') return { name: other.name }
-  if (names.some((name) => mayHaveName(own, name))) return 'unsure'
-  const ambiguousName = names.find((_, index) => found[index] === 'ambiguous')
+  if (names.some((name) => mayHaveName(target, name))) return 'unsure'
+  const ambiguousName = names.find((_, index) => named[index] === 'ambiguous')
   return ambiguousName ? { name: ambiguousName } : 'unsure'
 }
 
-function tradeItem(row: ReadTradeRow, own: Instrument, row_index: number, isSure: boolean): TradeParseItem {
+function tradeItem(
+  row: ReadTradeRow,
+  target: Instrument,
+  row_index: number,
+  isSure: boolean,
+): TradeParseItem {
   const { price, quantity, amount, fee } = row.figures
-  const isStrange = price && !amount && row.date && isFarFrom(price.value, priceOn(own, row.date))
+  const isStrange = price && !amount && row.date && isFarFrom(price.value, priceOn(target, row.date))
   const isWhole = row.state === 'done' && row.direction && (amount || quantity)
   const isTraded = row.direction !== 'dividend' || row.isReinvested
   const product = isTraded && price && quantity ? round(price.value * quantity.value, 2) : undefined
@@ -96,19 +101,21 @@ function isSeparate({ item, picture, digits }: Listed, earlier: Listed[]): boole
 /** Reads the trades of one holding from the texts in pictures. */
 export function readTradePictures(account: Account, body: Body, pictures: PlacedText[][]): TradeParseResult {
   const holding = requireHolding(account, body.asset_id)
-  const own = findInstrument(holding.system_asset_id) ?? fail(422, '自定义资产不支持截图导入')
+  const target = findInstrument(holding.system_asset_id) ?? fail(422, '自定义资产不支持截图导入')
   const ignored = new Map<string, number>()
   const listed: Listed[] = []
   let rows_seen = 0
   for (const [picture, texts] of pictures.entries()) {
     // A page about only this asset contains its name once, at the top.
-    const isNamed = texts.some(({ text }) => text.includes(own.code) || findNamed({ name: text }) === own)
+    const isNamed = texts.some(
+      ({ text }) => text.includes(target.code) || findNamed({ name: text }) === target,
+    )
     // A row of another picture can match only one row of this picture: equal trades within one picture are separate.
     const earlier = [...listed]
     const read = readTradeTexts(texts, account.today)
     const rows = holding.is_hk_connect ? read.map(acceptCnyAmount) : read
     for (const [index, row] of rows.entries()) {
-      const owner = row.state === 'void' ? { name: '撤单或失败的委托' } : ownerOf(row, own)
+      const owner = row.state === 'void' ? { name: '撤单或失败的委托' } : ownerOf(row, target)
       // Incomplete rows are kept only if they contain the asset's name, so that the user can complete them.
       const hasData = row.date && Object.keys(row.figures).length > 0
       if (!hasData && owner !== 'own') continue
@@ -117,15 +124,15 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
         ignored.set(owner.name, (ignored.get(owner.name) ?? 0) + 1)
         continue
       }
-      const item = tradeItem(row, own, listed.length + 1, owner === 'own' || isNamed)
+      const item = tradeItem(row, target, listed.length + 1, owner === 'own' || isNamed)
       const digits = row.texts.join('').replace(/\D/g, '')
-      const found = { item, picture, digits, isAtEdge: index === 0 || index === rows.length - 1 }
-      const known = earlier.findIndex((one) => isSameRow(one, found))
-      if (known < 0) {
-        listed.push(found)
+      const listedItem = { item, picture, digits, isAtEdge: index === 0 || index === rows.length - 1 }
+      const sameIndex = earlier.findIndex((one) => isSameRow(one, listedItem))
+      if (sameIndex < 0) {
+        listed.push(listedItem)
         continue
       }
-      const [same] = earlier.splice(known, 1)
+      const [same] = earlier.splice(sameIndex, 1)
       // Only the first picture decides to which asset the trade belongs.
       const { row_index, asset_match_warning } = same!.item
       if (presentFacts(item).length > presentFacts(same!.item).length)

@@ -53,11 +53,11 @@ export function recurringHistory(account: Account, body: Body): RecurringHistory
   const nothing = { total: 0, skipped_count: 0, first_date: '', last_date: '', total_amount: 0 }
 
   const days = end < begin ? [] : executionDays(calendarOf(holding), body, begin, end)
-  const known = new Set(
+  const recordedDates = new Set(
     account.book.entries(holding.id).flatMap(({ type, date }) => (type === direction ? date : [])),
   )
-  const free = days.filter((day) => !known.has(day))
-  const skipped = days.filter((day) => known.has(day)).map((tx_date) => ({ tx_date }))
+  const free = days.filter((day) => !recordedDates.has(day))
+  const skipped = days.filter((day) => recordedDates.has(day)).map((tx_date) => ({ tx_date }))
   const items = free.flatMap((tx_date): RecurringHistory['items'] => {
     if (mode === 'simple') return [{ tx_date, amount, fee }]
     const price = instrument && publishedPrice(instrument, tx_date, account.today)

@@ -135,7 +135,9 @@ export function isSame(one: Entry, other: Entry): boolean {
   if (one.date !== other.date || one.type !== other.type) return false
   if ((one.sub_type ?? 'cash') !== (other.sub_type ?? 'cash')) return false
   const close = (a: number, b: number) => Math.abs(a - b) < 0.005
-  const amounts = amountsOf(one).some((amount) => amountsOf(other).some((known) => close(amount, known)))
+  const amounts = amountsOf(one).some((amount) =>
+    amountsOf(other).some((otherAmount) => close(amount, otherAmount)),
+  )
   if (!one.quantity || !other.quantity) return amounts
   const prices = Boolean(one.original_price) && close(one.original_price ?? 0, other.original_price ?? 0)
   return close(one.quantity, other.quantity) && (prices || amounts)
@@ -156,11 +158,13 @@ function recordedOn(
     else to = middle
   }
   while (to < entries.length && entries[to]!.date <= last!) to++
-  return entries.slice(from, to).filter((known) => known.id !== id && known.linked_role !== 'counterpart')
+  return entries
+    .slice(from, to)
+    .filter((recorded) => recorded.id !== id && recorded.linked_role !== 'counterpart')
 }
 
 const findDuplicate = (account: Account, entry: Entry) =>
-  recordedOn(account, entry).find((known) => isSame(known, entry))
+  recordedOn(account, entry).find((recorded) => isSame(recorded, entry))
 
 /**
  * Sorts the entries by time, so that a sale finds the units of an earlier purchase in the same batch. Most platforms
@@ -195,7 +199,7 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
     if (entry.is_simple && body.mode !== 'auto') fail(422, '请填写价格和份额')
     const { date: tx_date, type: direction } = entry
     const ofDay = takenOn.get(tx_date) ?? []
-    const inBatch = ofDay.some((known) => isSame(known, entry))
+    const inBatch = ofDay.some((added) => isSame(added, entry))
     if (item.allow_duplicate !== true && (inBatch || findDuplicate(account, entry))) {
       conflicts.push({ index, direction, tx_date })
       const reason = inBatch ? 'duplicate_in_batch' : 'duplicate'
@@ -243,15 +247,16 @@ export function entryToCompare(holding: Holding, item: Body): Entry | undefined 
  * Whether an entry is probably the same trade, although the list has no price, or its amount or quantity differs by a
  * fee of up to 5 %.
  */
-function isSimilar(known: Entry, wanted: Entry): boolean {
+function isSimilar(recorded: Entry, wanted: Entry): boolean {
   const isNear = (wanted: number | null | undefined, stored: number | null | undefined) =>
     !wanted || Math.abs((stored ?? 0) - wanted) < wanted * 0.05
-  const { original_price, original_amount, amount, quantity } = known
+  const { original_price, original_amount, amount, quantity } = recorded
   // For Hong Kong Connect, lists contain amounts in CNY.
   const isNearAmount = [original_amount, amount].some((one) => isNear(wanted.original_amount, one))
   return (
-    (isNearAmount && isSame(known, { ...wanted, original_price: wanted.original_price || original_price })) ||
-    (isNear(wanted.quantity, quantity) && isSame(known, { ...wanted, quantity: null }))
+    (isNearAmount &&
+      isSame(recorded, { ...wanted, original_price: wanted.original_price || original_price })) ||
+    (isNear(wanted.quantity, quantity) && isSame(recorded, { ...wanted, quantity: null }))
   )
 }
 
@@ -265,16 +270,16 @@ function findWithOtherDay(account: Account, wanted: Entry): Entry[] {
   if (!instrument || !quantity || !price || publishedOn(instrument, date) === date) return []
   const days = [tradingDayBefore, tradingDayAfter].map((next) => toDate(next(instrument.market, toDay(date))))
   return recordedOn(account, wanted, days).filter(
-    (known) =>
-      isSame(known, { ...wanted, date: known.date }) &&
-      Math.abs((known.original_price ?? 0) - price) < 0.00005,
+    (recorded) =>
+      isSame(recorded, { ...wanted, date: recorded.date }) &&
+      Math.abs((recorded.original_price ?? 0) - price) < 0.00005,
   )
 }
 
 /** The ways to find the recorded entry of a trade, the most reliable first. */
 export const duplicateFinders: ((account: Account, wanted: Entry) => Entry[])[] = [
-  (account, wanted) => recordedOn(account, wanted).filter((known) => isSame(known, wanted)),
-  (account, wanted) => recordedOn(account, wanted).filter((known) => isSimilar(known, wanted)),
+  (account, wanted) => recordedOn(account, wanted).filter((recorded) => isSame(recorded, wanted)),
+  (account, wanted) => recordedOn(account, wanted).filter((recorded) => isSimilar(recorded, wanted)),
   (account, wanted) => (wanted.type === 'dividend' ? recordsOfDividend : findWithOtherDay)(account, wanted),
 ]
 
@@ -282,16 +287,16 @@ export function findDuplicates(account: Account, body: Body): { items: Duplicate
   const holding = requireHolding(account, body.asset_id)
   const items = readRecords(body.items, '补录记录').flatMap((item, index): DuplicateHit[] => {
     const entry = entryToCompare(holding, item)
-    const [known] = entry ? duplicateFinders.flatMap((find) => find(account, entry)) : []
-    if (!known) return []
+    const [duplicate] = entry ? duplicateFinders.flatMap((find) => find(account, entry)) : []
+    if (!duplicate) return []
     return [
       {
         index,
-        matched_date: known.date,
-        direction: known.type,
-        existing_amount: known.original_amount ?? 0,
-        existing_quantity: known.quantity || null,
-        existing_source: known.is_simple ? 'simple' : 'full',
+        matched_date: duplicate.date,
+        direction: duplicate.type,
+        existing_amount: duplicate.original_amount ?? 0,
+        existing_quantity: duplicate.quantity || null,
+        existing_source: duplicate.is_simple ? 'simple' : 'full',
       },
     ]
   })
@@ -308,8 +313,8 @@ export function changeSimple(account: Account, id: string, body: Body) {
   const before = requireSimple(account, id)
   const holding = requireHolding(account, before.asset_id)
   const { original_fee: fee, sub_type } = before
-  const known = body.direction === before.type ? { fee, sub_type } : { fee }
-  const read = readItem(account, holding, { ...known, ...body })
+  const unchanged = body.direction === before.type ? { fee, sub_type } : { fee }
+  const read = readItem(account, holding, { ...unchanged, ...body })
   const entry = { ...read, id, create_time: before.create_time, update_time: read.create_time }
   const same = findDuplicate(account, entry)
   saveChecked(account, entry)

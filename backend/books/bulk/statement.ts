@@ -110,9 +110,9 @@ function readTable(text: string): Table | undefined {
     if (!heading || line.trim().startsWith('```') || /^[\s|:-]*$/.test(line)) continue
     const { separator, places, width } = heading
     if (!line.includes(separator)) continue
-    const found = cellsOf(line, separator)
-    const cells = Object.fromEntries(places.map(([key, place]) => [key, found[place] ?? '']))
-    const isShifted = found.length > width && (hasSplitFigure(found) || !readWrittenDate(cells.date!))
+    const texts = cellsOf(line, separator)
+    const cells = Object.fromEntries(places.map(([key, place]) => [key, texts[place] ?? '']))
+    const isShifted = texts.length > width && (hasSplitFigure(texts) || !readWrittenDate(cells.date!))
     rows.push({ line: index + 1, cells, isShifted })
   }
   return format && { format, rows, summaries }
@@ -209,13 +209,13 @@ function checkSummary({ rows, summaries }: Table): StatementParseResult['summary
         .reduce((all, { cells }) => all + (figure(cells.amount) ?? 0), 0),
       2,
     )
-  const found = [rows.length, total('买入'), total('卖出')]
+  const totals = [rows.length, total('买入'), total('卖出')]
   const names = ['总行数', '买入合计', '卖出合计']
   const mismatch = names.flatMap((name, index) => {
     const declaredSum = round(sum(declared.map((figures) => figure(figures[index + 1]) ?? 0)), 2)
-    return Math.abs(declaredSum - found[index]!) < 0.01
+    return Math.abs(declaredSum - totals[index]!) < 0.01
       ? []
-      : [`${name}应为 ${declaredSum}，实际 ${found[index]}`]
+      : [`${name}应为 ${declaredSum}，实际 ${totals[index]}`]
   })
   return { declared: true, consistent: !mismatch.length, mismatch }
 }

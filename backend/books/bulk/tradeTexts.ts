@@ -33,12 +33,15 @@ function labelsIn(text: string): Label[] {
           : part
       ).trim(),
     )
-  const found = parts.map((part) =>
+  const foundLabels = parts.map((part) =>
     (Object.keys(labels) as Label[]).find((label) => part.length <= 14 && labels[label].test(part)),
   )
   // Next to a known label, an unknown word is a label, too.
-  const isKnown = found.some((label) => label && label !== 'other') && parts.every((part) => part.length <= 8)
-  return isKnown || found.every((label) => label !== undefined) ? found.map((label) => label ?? 'other') : []
+  const isKnown =
+    foundLabels.some((label) => label && label !== 'other') && parts.every((part) => part.length <= 8)
+  return isKnown || foundLabels.every((label) => label !== undefined)
+    ? foundLabels.map((label) => label ?? 'other')
+    : []
 }
 const labelsOf = ({ text, figure }: Word): Label[] => (figure ? [] : labelsIn(text))
 
@@ -54,8 +57,8 @@ const otherMoves =
 const directionsOf = (text: string) => directions.filter(([, words]) => words.test(text))
 /** "买入卖出" are the filters of a list. */
 const directionOf = (text: string) => {
-  const found = directionsOf(text)
-  return found.length === 1 ? found[0] : undefined
+  const inText = directionsOf(text)
+  return inText.length === 1 ? inText[0] : undefined
 }
 /** The asset's name in a text that also contains the trade's type or date. */
 export const nameBeside = (text: string) =>
@@ -103,10 +106,10 @@ function partsOfDate(text: string): (string | undefined)[] {
   const month = months.indexOf(name?.toLowerCase() ?? '') + 1
   if (month && (before ?? after)) return [year, String(month), before ?? after]
   // Without 日 at its end, the day may be cut off.
-  const found =
+  const match =
     /(?:(\d{4})年)?(\d{1,2})月(\d{1,2})日/.exec(text) ??
     /(?:(\d{4})[-/.])?(\d{1,2})[-/.](\d{1,2})(?=\d\d:|[^\d.页]|$)/.exec(text)
-  return found?.[1] || /[-/月]/.test(text) ? (found?.slice(1) ?? []) : []
+  return match?.[1] || /[-/月]/.test(text) ? (match?.slice(1) ?? []) : []
 }
 
 /** `yearAbove`: the year in a heading, for dates without one. */
@@ -114,8 +117,8 @@ function dateIn(text: string, today: string, yearAbove?: string): string | undef
   const [year = yearAbove, month, day] = partsOfDate(withHourApart(text))
   if (!month || !day) return undefined
   const inYear = (each: string) => `${each}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`
-  const own = inYear(year ?? today.slice(0, 4))
-  const date = year || own <= today ? own : inYear(String(Number(today.slice(0, 4)) - 1))
+  const thisYear = inYear(year ?? today.slice(0, 4))
+  const date = year || thisYear <= today ? thisYear : inYear(String(Number(today.slice(0, 4)) - 1))
   return isDate(date) ? date : undefined
 }
 
@@ -150,14 +153,17 @@ function partRows(words: Word[], marks: Word[], top: number): Word[][] {
 }
 
 /** Identifies unlabelled figures: price times quantity is the amount. */
-function identifyUnlabelled(unnamed: Figure[], known: ReadTradeRow['figures']): ReadTradeRow['figures'] {
-  const prices = known.price ? [known.price] : unnamed
-  const amounts = known.amount ? [known.amount] : unnamed
-  const quantities = known.quantity ? [known.quantity] : unnamed.filter(({ unit }) => unit !== 'money')
+function identifyUnlabelled(unnamed: Figure[], labelled: ReadTradeRow['figures']): ReadTradeRow['figures'] {
+  const prices = labelled.price ? [labelled.price] : unnamed
+  const amounts = labelled.amount ? [labelled.amount] : unnamed
+  const quantities = labelled.quantity ? [labelled.quantity] : unnamed.filter(({ unit }) => unit !== 'money')
   for (const quantity of quantities) {
     for (const price of prices) {
       // Both orders give the same product: the price is the number with more decimals.
-      if (price === quantity || (!known.quantity && !known.price && price.rounding >= quantity.rounding))
+      if (
+        price === quantity ||
+        (!labelled.quantity && !labelled.price && price.rounding >= quantity.rounding)
+      )
         continue
       const amount = amounts.find(
         (one) =>
@@ -335,14 +341,14 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
       !marks.some((mark) => isBeside(mark, word)),
   )
   const days = dayHeads(words, marks, today)
-  const own = words.filter((word) => !days.includes(word))
+  const inOrder = words.filter((word) => !days.includes(word))
   const fromTop = (one: Word, other: Word) => middle(one) - middle(other)
   const marked = [...marks, ...moves].sort(fromTop)
-  const all = [...marked, ...(days.length ? [] : unreadRows(own, marked, today))].sort(fromTop)
+  const all = [...marked, ...(days.length ? [] : unreadRows(inOrder, marked, today))].sort(fromTop)
   const table = all.map((first) => tableHeads(words, first)).find((heads) => heads.length) ?? []
   const top = Math.max(-Infinity, ...table.map(({ box }) => box.y + box.height))
   const starts = all.filter((word) => middle(word) > top)
-  const read = partRows(own, starts, top)
+  const read = partRows(inOrder, starts, top)
     .flatMap((row, index) => {
       const mark = starts[index]!
       if (moves.includes(mark)) return []

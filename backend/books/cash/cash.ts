@@ -70,8 +70,8 @@ export function cashParts(account: Account): CountedCash[][] {
 export function ensureCashAccount(account: Account, currency: string): StoredCashAccount {
   const { book } = account
   if (!isCurrency(currency)) fail(422, '不支持该币种')
-  const known = book.cash.accounts().find((cash) => cash.currency === currency)
-  if (known) return known
+  const existing = book.cash.accounts().find((cash) => cash.currency === currency)
+  if (existing) return existing
   const opened: StoredCashAccount = {
     id: account.newId(),
     currency,

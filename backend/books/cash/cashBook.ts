@@ -83,12 +83,12 @@ export function openCashBook(account: UserRepository): CashBook {
     entriesOf: (tradeId) => [...(read().byTrade.get(tradeId)?.values() ?? [])],
     days(currency) {
       const { entries, days } = read()
-      let found = days.get(currency)
-      if (!found) {
-        found = cashDays(entries.get(currency)?.values() ?? [], ({ entry_date }) => entry_date)
-        days.set(currency, found)
+      let cached = days.get(currency)
+      if (!cached) {
+        cached = cashDays(entries.get(currency)?.values() ?? [], ({ entry_date }) => entry_date)
+        days.set(currency, cached)
       }
-      return found
+      return cached
     },
     saveAccount(cash) {
       account.put('cash_accounts', cash.id, cash)

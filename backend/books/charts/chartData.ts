@@ -32,10 +32,10 @@ function drawnData(
   if (config?.aggregation === 'monthly') return monthlyProfit(account, chart, year)
 
   const hierarchy = config?.hierarchy ?? []
-  const known = listTagTypes(account)
+  const tagTypes = listTagTypes(account)
   const isLayered = chart_type === 'sunburst' || chart_type === 'sankey' || chart_type === 'allocation_tree'
   const tagTypeIds = isLayered ? hierarchy.map(({ tag_type_id }) => tag_type_id) : [chart.tag_type_id]
-  const types = tagTypeIds.flatMap((id) => known.find((type) => type.id === id) ?? [])
+  const types = tagTypeIds.flatMap((id) => tagTypes.find((type) => type.id === id) ?? [])
   if (!types.length || types.length < tagTypeIds.length)
     return emptyChart('分组用的标签已被删除，请编辑图表重新选择')
 
@@ -65,8 +65,8 @@ function monthlyProfit(account: Account, { scope }: Drawn, year: number): ChartD
   const portfolios = scope.mode === 'all' ? [undefined] : portfoliosIn(account, scope).map(({ id }) => id)
   const years = portfolios.map((id) => profitMonths(account, year, id).months)
   const total = (index: number, figure: 'pnl' | 'display_pnl') => {
-    const known = years.flatMap((months) => months[index]?.[figure] ?? [])
-    return known.length ? sum(known) : null
+    const figures = years.flatMap((months) => months[index]?.[figure] ?? [])
+    return figures.length ? sum(figures) : null
   }
   const months = Array.from({ length: 12 }, (_, index) => index)
   const data = months.map((index) => total(index, 'pnl'))

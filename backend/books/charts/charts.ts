@@ -123,13 +123,13 @@ export function addChart(account: Account, draft: Omit<ChartDraft, 'time_range'>
 export function changeChart(account: Account, id: string, change: Body) {
   const chart = requireChart(account, id)
   const { is_hidden, chart_tags, ...drawn } = change as ChartChange & Body
-  const known = listCategories(account).map((category) => category.id)
+  const categoryIds = listCategories(account).map((category) => category.id)
   account.put('charts', id, {
     ...chart,
     ...(Object.keys(drawn).length > 0 && readDraft({ ...chart, ...drawn })),
     ...(is_hidden !== undefined && { is_hidden: is_hidden === true }),
     ...(chart_tags !== undefined && {
-      chart_tags: readIds(chart_tags, '图表标签').filter((tag) => known.includes(tag)),
+      chart_tags: readIds(chart_tags, '图表标签').filter((tag) => categoryIds.includes(tag)),
     }),
   })
 }

@@ -17,8 +17,8 @@ export function groupParts(all: ChartPart[], types: TagType[]): ChartNode[] {
     const nodes = [...groupBy(within, (part) => groupIn(type, part))].map(([name, group]): ChartNode => {
       const value = sumOf(group.map((part) => part.value))
       const profit = (pick: (part: ChartPart) => Total | undefined) => {
-        const known = group.flatMap((part) => pick(part) ?? [])
-        return known.length ? sumOf(known) : undefined
+        const amounts = group.flatMap((part) => pick(part) ?? [])
+        return amounts.length ? sumOf(amounts) : undefined
       }
       const position = profit((part) => part.position)
       const cumulative = profit((part) => part.cumulative)
@@ -50,13 +50,13 @@ export function flowOf(tree: ChartNode[]): Pick<ChartData, 'nodes' | 'links'> {
   const nodes: NonNullable<ChartData['nodes']> = []
   const links: NonNullable<ChartData['links']> = []
   const addFlows = ({ name, children = [] }: ChartNode, path: string[]) => {
-    const own = [...path, name]
-    const source = JSON.stringify(own)
+    const names = [...path, name]
+    const source = JSON.stringify(names)
     nodes.push({ name: source, original_name: name, level: path.length })
     for (const child of children) {
       const { value, display_value } = child
-      links.push({ source, target: JSON.stringify([...own, child.name]), value, display_value })
-      addFlows(child, own)
+      links.push({ source, target: JSON.stringify([...names, child.name]), value, display_value })
+      addFlows(child, names)
     }
   }
   for (const node of tree) addFlows(node, [])

@@ -41,8 +41,8 @@ export function trendLines(
   const series = valueIds.flatMap((id): ChartSeries[] => {
     const name = type.values.find((value) => value.id === id)?.value
     if (!name) return []
-    const own = parts.filter((part) => part.valueIds.includes(id))
-    const keys = own.flatMap((part) => part.keys)
+    const tagged = parts.filter((part) => part.valueIds.includes(id))
+    const keys = tagged.flatMap((part) => part.keys)
     const data = xAxis.map((_, index) =>
       round(
         keys.reduce((total, key) => total + (worth.get(key)?.[index] ?? 0), 0),
@@ -51,8 +51,8 @@ export function trendLines(
     )
     const display_data = data.map((value, index) => fromCny(value, currency, xAxis[index]!))
     if (isUpToNow) {
-      data[data.length - 1] = sum(own.map(({ value }) => value.cny))
-      display_data[display_data.length - 1] = sum(own.map(({ value }) => value.display))
+      data[data.length - 1] = sum(tagged.map(({ value }) => value.cny))
+      display_data[display_data.length - 1] = sum(tagged.map(({ value }) => value.display))
     }
     return [{ name, data, display_data }]
   })

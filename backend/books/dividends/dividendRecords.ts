@@ -34,8 +34,8 @@ export function dividendRecords(account: Account, holding: Holding): DividendRec
     currency: holding.original_currency,
     asset_type: holding.type,
   }))
-  const known = holdingDividends(account, holding).map((each) => rowOf(account, each))
-  return [...known, ...open].sort(newestFirst(({ ex_date }) => ex_date))
+  const recorded = holdingDividends(account, holding).map((each) => rowOf(account, each))
+  return [...recorded, ...open].sort(newestFirst(({ ex_date }) => ex_date))
 }
 
 /** An entry with only an amount can't be updated from a dividend's record. */
@@ -134,9 +134,9 @@ export function createDividend(account: Account, body: Body): DividendRecordCrea
   const id = dividendId(holding.id, readDate(body.ex_date, '除息日'))
   const record = readDividend(account, id, holding, body)
   const day = toDay(record.ex_date)
-  const known = holdingDividends(account, holding)
-  if (known.some(({ exDate }) => exDate === record.ex_date)) fail(409, '该日已有分红记录')
-  const similar = known.find(
+  const existing = holdingDividends(account, holding)
+  if (existing.some(({ exDate }) => exDate === record.ex_date)) fail(409, '该日已有分红记录')
+  const similar = existing.find(
     ({ exDate, perUnit, currency }) =>
       Math.abs(toDay(exDate) - day) <= nearby &&
       perUnit === record.cash_div_tax &&

@@ -37,23 +37,23 @@ export function yearOfPayments(payments: Payment[], today: string): Payment[] {
 }
 
 /** The dividends in the market data, corrected and completed by the user's records. */
-function paymentsOf(holding: Holding, own: HoldingDividend[], today: string): Payment[] {
+function paymentsOf(holding: Holding, recorded: HoldingDividend[], today: string): Payment[] {
   const instrument = pricedInstrument(holding)
-  const known = new Map(
+  const payments = new Map(
     (instrument ? dividendsBetween(instrument, shiftDays(today, -365 - moves), today) : []).map(
       ({ exDate, perUnit }) => [exDate, perUnit],
     ),
   )
   // A holding can have two dividends on one day. Those of several holdings of an asset are the same.
   const paid = new Map<string, number>()
-  for (const { exDate, currency, due, quantity, perUnit, holding: of } of own) {
+  for (const { exDate, currency, due, quantity, perUnit, holding: of } of recorded) {
     if (perUnit <= 0) continue
     const day = `${of.id} ${exDate}`
     const amountPerUnit = currency === holding.original_currency ? perUnit : due.own / quantity
     paid.set(day, (paid.get(day) ?? 0) + amountPerUnit)
-    known.set(exDate, paid.get(day)!)
+    payments.set(exDate, paid.get(day)!)
   }
-  return [...known].map(([date, perUnit]) => ({ date, perUnit })).sort(oldestFirst(({ date }) => date))
+  return [...payments].map(([date, perUnit]) => ({ date, perUnit })).sort(oldestFirst(({ date }) => date))
 }
 
 export function dividendForecast(account: Account): DividendForecast {
@@ -66,8 +66,8 @@ export function dividendForecast(account: Account): DividendForecast {
   const items = [...groupBy(held, ({ system_asset_id }) => system_asset_id!).values()].map(
     (holdings): ForecastDividend => {
       const [first] = holdings as [Holding]
-      const own = holdings.flatMap(({ id }) => dividends.get(id) ?? [])
-      const payments = yearOfPayments(paymentsOf(first, own, today), today)
+      const recorded = holdings.flatMap(({ id }) => dividends.get(id) ?? [])
+      const payments = yearOfPayments(paymentsOf(first, recorded, today), today)
       const perUnit = payments.reduce((all, payment) => all + payment.perUnit, 0)
       const money = holdings.map((holding) => {
         const { quantity, rate } = book.valuation(holding)

@@ -47,9 +47,9 @@ export function holdingDividends(
   recordsOf = (id: string) => account.list('dividend_records').filter(({ asset_id }) => asset_id === id),
 ): HoldingDividend[] {
   const figures = account.book.valuation(holding)
-  const known = byFigures.get(figures) ?? dividendsOf(account, holding, recordsOf(holding.id))
-  byFigures.set(figures, known)
-  return known
+  const dividends = byFigures.get(figures) ?? dividendsOf(account, holding, recordsOf(holding.id))
+  byFigures.set(figures, dividends)
+  return dividends
 }
 
 /**
@@ -84,7 +84,7 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
   const { steps } = book.valuation(holding)
   const instrument = pricedInstrument(holding)
   const recordsById = new Map(records.map((record) => [record.id, record]))
-  const found: HoldingDividend[] = []
+  const dividends: HoldingDividend[] = []
   const first = firstCount(book.entries(holding.id))
   if (instrument && first) {
     for (const event of dividendsBetween(instrument, first.date, shiftDays(today, announced))) {
@@ -93,7 +93,7 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
       const listed = fromMarketData(account, holding, event, quantity)
       const record = recordsById.get(listed.id)
       recordsById.delete(listed.id)
-      found.push({
+      dividends.push({
         ...listed,
         record,
         ...(hasEnteredFigures(record) && enteredFigures(account, holding, record)),
@@ -104,21 +104,21 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
     if (!hasEnteredFigures(record)) continue
     if (!hasOwnId(record)) {
       const own = fromTransactionRecord(account, holding, record)
-      if (own) found.push(own)
+      if (own) dividends.push(own)
       continue
     }
     const { ex_date: day } = record
     const isListed = instrument !== undefined && dividendsBetween(instrument, day, day).length > 0
-    found.push({ ...fromRecord(account, holding, record), isListed })
+    dividends.push({ ...fromRecord(account, holding, record), isListed })
   }
-  found.sort(byDate)
+  dividends.sort(byDate)
   const others = assignEntries(
     book.entries(holding.id).filter(({ type }) => type === 'dividend'),
-    found,
+    dividends,
   )
-  for (const dividend of found) Object.assign(dividend, withStatedAmount(dividend))
-  const own = others.map((entry) => fromTransaction(holding, steps, entry, recordsById.get(entry.id)))
-  return own.length ? [...found, ...own].sort(byDate) : found
+  for (const dividend of dividends) Object.assign(dividend, withStatedAmount(dividend))
+  const unlisted = others.map((entry) => fromTransaction(holding, steps, entry, recordsById.get(entry.id)))
+  return unlisted.length ? [...dividends, ...unlisted].sort(byDate) : dividends
 }
 
 const byDate = oldestFirst(({ exDate }: HoldingDividend) => exDate)

@@ -117,15 +117,15 @@ function rankedShares(account: Account) {
   const cny = (dividends: HoldingDividend[]) => sum(dividends.map(({ due }) => due.cny))
   const totalDue = (dividends: HoldingDividend[]) =>
     sum(dividends.map(({ due, holding }) => toDisplayCurrency(currency, due, holding, today)))
-  return (own: HoldingDividend[]): Omit<RankedShare, 'ratio' | 'this_year_ratio'> => {
-    const { holding } = own[0]!
-    const thisYear = own.filter(({ exDate }) => exDate.startsWith(today.slice(0, 4)))
+  return (ofAsset: HoldingDividend[]): Omit<RankedShare, 'ratio' | 'this_year_ratio'> => {
+    const { holding } = ofAsset[0]!
+    const thisYear = ofAsset.filter(({ exDate }) => exDate.startsWith(today.slice(0, 4)))
     return {
       asset_id: holding.id,
       portfolio_name: names.get(holding.portfolio_id) ?? '',
       quantity: book.valuation(holding).quantity,
-      earned: cny(own),
-      display_earned: totalDue(own),
+      earned: cny(ofAsset),
+      display_earned: totalDue(ofAsset),
       this_year_earned: cny(thisYear),
       display_this_year_earned: totalDue(thisYear),
     }
@@ -217,8 +217,8 @@ export function dividendTimeline(
 }
 
 export function dividendHistory(account: Account, systemAssetId: string): DividendHistory {
-  const own = allDividends(account).filter(({ holding }) => holding.system_asset_id === systemAssetId)
-  const events = earnedEvents(account, own)
+  const ofAsset = allDividends(account).filter(({ holding }) => holding.system_asset_id === systemAssetId)
+  const events = earnedEvents(account, ofAsset)
   const held = account.book.holdings().find((holding) => holding.system_asset_id === systemAssetId)
   const years = groupBy(events, ({ ex_date }) => ex_date.slice(0, 4))
   return {

@@ -25,8 +25,8 @@ export function completeThreads({ store, accountOf }: Pick<Context, 'store' | 'a
   for (const thread of store.listAll<Partial<StoredThread> & { id: string }>('feedback')) {
     const user_id = thread.replies ? undefined : store.ownerOf('feedback', thread.id)
     if (user_id === undefined) continue
-    const known = { images: [], contact: '', device_info: null, ...unanswered, ...thread, user_id }
-    accountOf(user_id).put('feedback', thread.id, known as unknown as StoredThread)
+    const complete = { images: [], contact: '', device_info: null, ...unanswered, ...thread, user_id }
+    accountOf(user_id).put('feedback', thread.id, complete as unknown as StoredThread)
   }
 }
 

@@ -131,10 +131,10 @@ interface Funds {
 
 /** The funds of the catalogue and the user's own. An unknown fund is added with its price in the file. */
 function openFunds({ book, newId, today }: Account): Funds {
-  const known = new Map<string, Instrument>()
+  const instrumentsByKey = new Map<string, Instrument>()
   const keyOf = ({ code, currency }: { code: string; currency?: string }) => `${code} ${currency}`
   for (const one of [...book.ownFunds(), ...instruments]) {
-    if (one.type === 'fund' && !one.exchangeTraded) known.set(keyOf(one), one)
+    if (one.type === 'fund' && !one.exchangeTraded) instrumentsByKey.set(keyOf(one), one)
   }
   const created: Funds['created'] = new Map()
   const holdings = groupBy(book.holdings(), ({ system_asset_id }) => system_asset_id ?? '')
@@ -143,7 +143,7 @@ function openFunds({ book, newId, today }: Account): Funds {
     held: ({ id }) => holdings.get(id) ?? [],
     find(row, traded) {
       const { code, currency = 'CNY', nav, nav_date } = row
-      const numbered = known.get(keyOf(row))
+      const numbered = instrumentsByKey.get(keyOf(row))
       const fund = numbered && matchesNameAndPrice(numbered, row, today) ? numbered : (traded ?? numbered)
       if (fund && !fund.knownPrices) return fund
       const prices = nav && nav > 0 ? [{ date: nav_date || today, price: nav }] : []
@@ -151,7 +151,7 @@ function openFunds({ book, newId, today }: Account): Funds {
       const name = fund?.name ?? (row.name || `基金${code}`)
       const id = fund?.id ?? `own-${newId()}`
       const listed = book.saveFund({ id, code, name, currency, knownPrices: prices })
-      known.set(keyOf(row), listed)
+      instrumentsByKey.set(keyOf(row), listed)
       if (!fund || created.has(fund.id)) created.set(listed.id, listed)
       return listed
     },

@@ -31,14 +31,17 @@ function labelsIn(text: string): Label[] {
     .replace(/\([^)]{1,12}\)|[:*↑↓▼▲]|(?<=[\u4e00-\u9fa5])[A-Za-z①-⑩]$/g, '')
     .split(/[/|]/)
     .map((part) => part.trim())
-  const found = parts.map((part) =>
+  const foundLabels = parts.map((part) =>
     (Object.keys(labels) as Label[]).find(
       (label) => part.length <= (/^[a-z]/i.test(part) ? 20 : 8) && labels[label].test(part),
     ),
   )
   // Next to a known label, an unknown word is a label, too.
-  const isKnown = found.some((label) => label && label !== 'other') && parts.every((part) => part.length <= 8)
-  return isKnown || found.every((label) => label !== undefined) ? found.map((label) => label ?? 'other') : []
+  const isKnown =
+    foundLabels.some((label) => label && label !== 'other') && parts.every((part) => part.length <= 8)
+  return isKnown || foundLabels.every((label) => label !== undefined)
+    ? foundLabels.map((label) => label ?? 'other')
+    : []
 }
 export const labelsOf = ({ text, figure }: Word): Label[] => (figure ? [] : labelsIn(text))
 export const isLabel = (text: string) => labelsIn(text).length > 0

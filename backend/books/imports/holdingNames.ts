@@ -121,6 +121,6 @@ function isCode(word: Word, words: Word[], heading: Word | undefined): boolean {
 }
 
 const isCodeOf = (name: string, { text }: Word) => {
-  const found = isListed(text) && findNamed({ name, code: text })
-  return found && found !== 'ambiguous' && found.code === text
+  const instrument = isListed(text) && findNamed({ name, code: text })
+  return instrument && instrument !== 'ambiguous' && instrument.code === text
 }

@@ -49,9 +49,9 @@ function figuresIn(words: Word[], heads: Word[]) {
 function identifyUnlabelled(facts: ReadHolding['facts'], unnamed: Figure[]): ReadHolding['facts'] {
   const { units, price } = facts
   const worth = facts.worth ?? (units && price && unnamed.find((figure) => isProduct(units, price, figure)))
-  const known = { ...facts, ...(worth && { worth }) }
-  const profits = facts.profit ? [] : unnamed.filter((profit) => provesProfit({ ...known, profit }))
-  return profits.length === 1 ? { ...known, profit: profits[0] } : known
+  const labelled = { ...facts, ...(worth && { worth }) }
+  const profits = facts.profit ? [] : unnamed.filter((profit) => provesProfit({ ...labelled, profit }))
+  return profits.length === 1 ? { ...labelled, profit: profits[0] } : labelled
 }
 
 /** The only unlabelled amount between the first and the last line of a name. */
@@ -128,7 +128,7 @@ function tableHeads(words: Word[]): Word[] {
 
 function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
   const words = wordsOf(texts, isLabel, (text) => isLabel(text) || isListed(text))
-  const own = words.filter((word) => labelsOf(word).length)
+  const labelledWords = words.filter((word) => labelsOf(word).length)
   const heads = tableHeads(words)
   const table = heads.length ? heads : earlier
   const nameHead = table.find((word) => labelsOf(word)[0] === 'name')
@@ -142,7 +142,7 @@ function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
     start ? Math.min(...start.words.map(({ box }) => box.y - box.height * 0.3)) : Infinity
   const rows = starts.map((start, index) => {
     const row = words.filter((word) => middle(word) > top(start) && middle(word) < top(starts[index + 1]))
-    return readRow(start, row, [...table, ...own.filter((word) => row.includes(word))])
+    return readRow(start, row, [...table, ...labelledWords.filter((word) => row.includes(word))])
   })
   const all = words.map(({ text }) => text).join(' ')
   const isTrade =
@@ -164,9 +164,9 @@ function readPicture(texts: PlacedText[], earlier: Word[]): ReadPicture {
 const isSame = (one: ReadHolding, other: ReadHolding) =>
   (one.code && other.code ? one.code === other.code : one.name === other.name) &&
   (['units', 'worth', 'cost'] as const).every((fact) => {
-    const known = one.facts[fact]?.value
+    const value = one.facts[fact]?.value
     const read = other.facts[fact]?.value
-    return known === undefined || read === undefined || known === read
+    return value === undefined || read === undefined || value === read
   })
 
 /**
@@ -186,9 +186,9 @@ export function readHoldingTexts(pictures: PlacedText[][]): {
     reason ??= read.reason
     const before = holdings.length
     for (const row of read.holdings) {
-      const index = holdings.slice(0, before).findIndex((known) => isSame(known, row))
-      const known = holdings[index]
-      if (known) holdings[index] = { ...row, ...known, facts: { ...row.facts, ...known.facts } }
+      const index = holdings.slice(0, before).findIndex((earlier) => isSame(earlier, row))
+      const earlier = holdings[index]
+      if (earlier) holdings[index] = { ...row, ...earlier, facts: { ...row.facts, ...earlier.facts } }
       else holdings.push(row)
     }
   }

@@ -47,8 +47,8 @@ export function duplicateStatus(same: Holding[], portfolioId: unknown) {
 
 /** Creates holdings from the confirmed rows. If one fails, the others are still created. */
 export function confirmImport(account: Account, body: Body): ImportConfirmResult {
-  const known = account.get('import_records', body.import_record_id) ?? fail(404, '导入记录不存在')
-  if (known.status === 'completed') fail(409, '这次导入已经完成，请重新选择文件')
+  const record = account.get('import_records', body.import_record_id) ?? fail(404, '导入记录不存在')
+  if (record.status === 'completed') fail(409, '这次导入已经完成，请重新选择文件')
   const results: NonNullable<ImportConfirmResult['results']> = []
   const failed: NonNullable<ImportRecord['failed_codes']> = []
   let skipped_count = 0
@@ -78,16 +78,16 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
     failed_count: failed.length,
   }
   // Includes the rows that couldn't be read.
-  const failed_codes = [...(known.failed_codes ?? []), ...failed]
+  const failed_codes = [...(record.failed_codes ?? []), ...failed]
   const completed = { status: 'completed', completed_at: timeInChina(account.clock.now()), failed_codes }
   const failed_count = failed_codes.length
-  account.put('import_records', known.id, {
-    ...known,
+  account.put('import_records', record.id, {
+    ...record,
     ...counts,
     ...completed,
     failed_count,
     // Includes the rows that weren't selected.
-    skipped_count: (known.total_count ?? 0) - counts.imported_count - failed_count,
+    skipped_count: (record.total_count ?? 0) - counts.imported_count - failed_count,
   })
   return { ...counts, results }
 }

@@ -21,7 +21,7 @@ function hasSimilarName(instrument: Instrument, name: string): boolean {
   const pairs = Array.from({ length: Math.max(0, read.length - 1) }, (_, index) =>
     read.slice(index, index + 2),
   )
-  return !pairs.length || pairs.some((pair) => namesOf(instrument).some((known) => known.includes(pair)))
+  return !pairs.length || pairs.some((pair) => namesOf(instrument).some((other) => other.includes(pair)))
 }
 
 export const instrumentsWithCode = (code: string) =>
@@ -53,14 +53,14 @@ export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | und
   if (read.length < 4) return undefined
   // The text may start with the code.
   const ending = instruments.filter((one) =>
-    namesOf(one).some((known) => known.length > 5 && read.endsWith(known)),
+    namesOf(one).some((other) => other.length > 5 && read.endsWith(other)),
   )
   if (ending.length === 1) return ending[0]
   const startingWithName = instruments.filter((one) =>
-    namesOf(one).some((known) => known.startsWith(withoutClass(read))),
+    namesOf(one).some((other) => other.startsWith(withoutClass(read))),
   )
   const isCutShort = (one: Instrument) =>
-    namesOf(one).some((known) => known.startsWith(read) && !/[a-e]$/.test(known))
+    namesOf(one).some((other) => other.startsWith(read) && !/[a-e]$/.test(other))
   // The same fund may exist on and off the exchange.
   const isOne = startingWithName.every(({ code }) => code === startingWithName[0]!.code)
   if (isOne && startingWithName[0] && isCutShort(startingWithName[0])) return startingWithName[0]
@@ -70,4 +70,4 @@ export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | und
 /** Whether a name that is cut off or lacks the share class may be this asset's. */
 export const mayHaveName = (instrument: Instrument, name: string) =>
   normalize(name).length >= 4 &&
-  namesOf(instrument).some((known) => known.startsWith(withoutClass(normalize(name))))
+  namesOf(instrument).some((other) => other.startsWith(withoutClass(normalize(name))))

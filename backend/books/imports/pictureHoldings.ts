@@ -30,13 +30,13 @@ export function readHoldingPictures(
   duration_ms: number,
 ): VisionParseResult {
   const { holdings, reason } = readHoldingTexts(pictures)
-  const note = (found: Pick<StoredImport, 'total_count' | 'status'>) => {
+  const note = (result: Pick<StoredImport, 'total_count' | 'status'>) => {
     // If the response was lost, the app sends the same pictures again.
     const digest = createHash('sha256').update(String(body.image_keys)).digest('hex')
     const isSame = (one: StoredImport) => one.digest === digest && one.status !== 'completed'
     const id = account.list('import_records').find(isSame)?.id ?? account.newId()
     const file_name = `截图导入（${pictures.length} 张）`
-    return beginImport(account, { id, source: 'vision_screenshot', file_name, digest, ...found })
+    return beginImport(account, { id, source: 'vision_screenshot', file_name, digest, ...result })
   }
   if (reason) {
     // The user may have left the page and look for the import in the history. Stored later, as the writes of a
@@ -70,8 +70,8 @@ export function readHoldingPictures(
 }
 
 function holdingItem(read: ReadHolding, row_index: number, today: string): VisionHolding {
-  const found = findNamed(read)
-  const instrument = found === 'ambiguous' ? undefined : found
+  const named = findNamed(read)
+  const instrument = named === 'ambiguous' ? undefined : named
   const currency = instrument?.currency ?? read.currency ?? 'CNY'
   const facts = Object.fromEntries(
     // Ignore amounts in another currency.
@@ -88,7 +88,7 @@ function holdingItem(read: ReadHolding, row_index: number, today: string): Visio
     currency,
     ...figures,
     row_state,
-    reason: found === 'ambiguous' ? 'name_ambiguous' : 'none',
+    reason: named === 'ambiguous' ? 'name_ambiguous' : 'none',
     ...(instrument && {
       system_asset_id: instrument.id,
       system_asset_name: instrument.displayName ?? instrument.name,
@@ -153,7 +153,7 @@ function checkFigures(read: ReadHolding['facts'], instrument: Instrument | undef
   const { units, cost, profit, isProved } = dropContradicting(read, price, quote)
   const product = read.units && price ? round(read.units.value * price.value, 2) : null
   const market_value = read.worth?.value ?? product
-  const known = {
+  const figures = {
     quantity: valueOf(units),
     market_value,
     amount: market_value,
@@ -166,10 +166,10 @@ function checkFigures(read: ReadHolding['facts'], instrument: Instrument | undef
   }
   // Fund apps don't show the quantity. It is calculated from the value, and the user is asked to check it.
   const isOffExchangeFund = instrument?.type === 'fund' && !instrument.exchangeTraded
-  if (read.units || !market_value || !quote || !isOffExchangeFund) return known
+  if (read.units || !market_value || !quote || !isOffExchangeFund) return figures
   const nav = price?.value ?? quote.price
   return {
-    ...known,
+    ...figures,
     quantity: round(market_value / nav, 2),
     quantity_derived: true,
     derived_nav: nav,

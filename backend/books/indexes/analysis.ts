@@ -40,10 +40,10 @@ function tradesOf(
 ): Trades {
   const entries = book.entries(holding.id)
   const about = JSON.stringify([index.code, today, currency, named])
-  const known = cache.get(entries)
-  if (known?.about === about) return known
+  const cached = cache.get(entries)
+  if (cached?.about === about) return cached
   const { asset_id, asset_name, code, portfolio_name } = named
-  const found: Trades = { trades: [], moved: [] }
+  const result: Trades = { trades: [], moved: [] }
   const amounts = (own: number, cny: number) => ({
     amount: round(cny, 2),
     display_amount: round(toDisplayCurrency(currency, { own, cny }, holding, today), 2),
@@ -66,14 +66,14 @@ function tradesOf(
       portfolio_name,
       ...amounts(own, cny),
     }
-    found.trades.push(trade)
+    result.trades.push(trade)
     const hasFee = type === 'sell' && entry.fee
-    found.moved.push(
+    result.moved.push(
       hasFee ? { ...trade, ...amounts(own - (entry.original_fee ?? 0), cny - (entry.fee ?? 0)) } : trade,
     )
   }
-  cache.set(entries, { about, ...found })
-  return found
+  cache.set(entries, { about, ...result })
+  return result
 }
 
 /** The holdings assigned to an index, with their trades. */

@@ -34,13 +34,13 @@ export function premiumsDue(account: Account, from: string, to: string) {
   const payments = groupBy(account.list('policy_payments'), ({ policy_id }) => policy_id)
   return account.list('policies').flatMap((policy) => {
     if (policy.surrendered_on) return []
-    const own = payments.get(policy.id) ?? []
+    const ofPolicy = payments.get(policy.id) ?? []
     const total = periodsOf(policy.premium_frequency, policy.payment_years) ?? Infinity
-    const open = total - (own.filter(isPremium).length || policy.paid_periods)
+    const open = total - (ofPolicy.filter(isPremium).length || policy.paid_periods)
     const last = [to, policy.coverage_end_date ?? to].sort()[0]!
     const days: { policy: StoredPolicy; date: string }[] = []
     for (let later = 0; later < open; later++) {
-      const date = dueDay(policy, own, later)
+      const date = dueDay(policy, ofPolicy, later)
       if (!date || date > last) break
       if (date >= from) days.push({ policy, date })
     }

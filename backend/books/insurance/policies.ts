@@ -56,14 +56,14 @@ function readTerm(body: Body) {
 /** A policy without cash value isn't included in any total. */
 function readCashValue(account: Account, body: Body, before?: StoredPolicy) {
   if (body.category !== 'savings') return { worth: [], cash_value_date: null, counts_in_total: false }
-  const known = before?.worth ?? []
-  const value = 'cash_value' in body ? (amountOf(body.cash_value, '现金价值') ?? 0) : valueOf(known)
+  const recorded = before?.worth ?? []
+  const value = 'cash_value' in body ? (amountOf(body.cash_value, '现金价值') ?? 0) : valueOf(recorded)
   const cash_value_date = dayOf(body.cash_value_date, '估值日')
   const { today } = account
   const date = cash_value_date && cash_value_date < today ? cash_value_date : today
-  const isKnown = value === valueOf(known) && cash_value_date === (before?.cash_value_date ?? null)
+  const isKnown = value === valueOf(recorded) && cash_value_date === (before?.cash_value_date ?? null)
   // A new value replaces those of the same and later dates.
-  const worth = isKnown ? known : [...known.filter((day) => day.date < date), { date, value }]
+  const worth = isKnown ? recorded : [...recorded.filter((day) => day.date < date), { date, value }]
   return { worth, cash_value_date, counts_in_total: body.counts_in_total === true && value > 0 }
 }
 

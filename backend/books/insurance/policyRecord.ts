@@ -41,11 +41,11 @@ export const policyRecord = (account: Account, policy: StoredPolicy): InsuranceP
 
 function recordOf(policy: StoredPolicy, { today, payments, subjects, files }: Sources): InsurancePolicy {
   const { worth, subject_ids, surrendered_on, create_time: _time, ...rest } = policy
-  const own = payments.get(policy.id) ?? []
-  const premiums = own.filter(isPremium)
+  const ofPolicy = payments.get(policy.id) ?? []
+  const premiums = ofPolicy.filter(isPremium)
   const is_expired = hasEnded(policy, today)
   const plan = premiumProgress(policy, premiums, is_expired)
-  const next_payment_date = is_expired || plan.is_paid_off ? null : dueDay(policy, own)
+  const next_payment_date = is_expired || plan.is_paid_off ? null : dueDay(policy, ofPolicy)
   const daysTo = (date: string | null) => (date ? daysBetween(today, date) : null)
   const days_to_expiry = surrendered_on ? null : daysTo(policy.coverage_end_date)
   return {

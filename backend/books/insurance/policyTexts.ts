@@ -57,13 +57,13 @@ function readWord({ text, box }: PlacedText): Word {
   const written = normalize(text)
   const plainText = simplified(written)
   for (const [label, pattern] of Object.entries(labels) as [Label, RegExp][]) {
-    const found = new RegExp(
+    const match = new RegExp(
       `^[^\\u4e00-\\u9fa5A-Za-z]{0,2}(?:${pattern.source})(?:\\(.{1,4}\\))?(:?)(.*)$`,
       'i',
     ).exec(plainText)
-    const [sign, value = ''] = found?.slice(-2) ?? []
+    const [sign, value = ''] = match?.slice(-2) ?? []
     // A label needs a value or a separator: "重疾保险产品名称" and "保费豁免" only start like one.
-    if (found && (sign || !value || /^[\d¥$*]/.test(value)))
+    if (match && (sign || !value || /^[\d¥$*]/.test(value)))
       return { text: plainText, written, box, label, value: written.slice(written.length - value.length) }
   }
   return { text: plainText, written, box, value: '' }
@@ -174,8 +174,8 @@ function readAmount(text: string): number | undefined {
 }
 
 function datesIn(text: string): string[] {
-  const found = text.matchAll(/(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?/g)
-  return [...found]
+  const matches = text.matchAll(/(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?/g)
+  return [...matches]
     .map(([, year, month, day]) => `${year}-${month!.padStart(2, '0')}-${day!.padStart(2, '0')}`)
     .filter(isDate)
 }
@@ -197,7 +197,7 @@ const currencyOf = (text: string): PolicyCurrency | undefined =>
 type Draft = Partial<PolicyPayload>
 
 /** Reads the cover, e.g. "终身", "至70周岁", "1年" or two dates. */
-function readCoverage(text: string, known: Draft): Draft {
+function readCoverage(text: string, draft: Draft): Draft {
   const [start, end] = datesIn(text)
   const from = start ? { effective_date: start } : {}
   if (/终身|whole life|lifetime/i.test(text)) return { coverage_term_type: 'lifetime', ...from }
@@ -205,7 +205,7 @@ function readCoverage(text: string, known: Draft): Draft {
   if (age) return { coverage_term_type: 'to_age', coverage_end_age: Number(age), ...from }
   if (end) return { coverage_term_type: 'fixed', coverage_end_date: end, ...from }
   const years = /(\d{1,2})年(?!\d)/.exec(text)?.[1]
-  const begins = start ?? known.effective_date
+  const begins = start ?? draft.effective_date
   if (!start && years && begins) {
     const last = shiftDays(shiftMonths(begins, 12 * Number(years)), -1)
     return { coverage_term_type: 'fixed', coverage_end_date: last }
@@ -369,11 +369,11 @@ export function readPolicyTexts(pictures: PlacedText[][]): PolicyRecognitionItem
   for (const item of pictures.flatMap(policiesIn)) {
     const { policy_no } = item.draft
     const index = items.findIndex(({ draft }) => policy_no && draft.policy_no === policy_no)
-    const known = items[index]
-    if (!known) items.push(item)
+    const earlier = items[index]
+    if (!earlier) items.push(item)
     else {
-      const insured_names = known.insured_names?.length ? known.insured_names : item.insured_names
-      items[index] = { ...item, ...known, insured_names, draft: { ...item.draft, ...known.draft } }
+      const insured_names = earlier.insured_names?.length ? earlier.insured_names : item.insured_names
+      items[index] = { ...item, ...earlier, insured_names, draft: { ...item.draft, ...earlier.draft } }
     }
   }
   return items

@@ -70,13 +70,13 @@ export function balanceSheet(account: Account): BalanceSheet {
   const currencies = new Set(account.list('liabilities').map(({ original_currency }) => original_currency))
   const shared = currencies.size === 1 ? [...currencies][0]! : 'CNY'
   const structure = [...groupBy(owed.open, ({ liability_type }) => liability_type)].map(([type, group]) => {
-    const own = new Set(group.map(({ original_currency }) => original_currency))
+    const ownCurrencies = new Set(group.map(({ original_currency }) => original_currency))
     return {
       type: type as (typeof group)[number]['liability_type'],
       cny_amount: sum(group.map(({ cny_amount }) => cny_amount)),
       display_amount: sum(group.map(({ display_outstanding_amount }) => display_outstanding_amount)),
-      ...(own.size === 1 && {
-        original_currency: [...own][0],
+      ...(ownCurrencies.size === 1 && {
+        original_currency: [...ownCurrencies][0],
         original_amount: sum(group.map(({ outstanding_amount }) => outstanding_amount)),
       }),
     }

@@ -32,9 +32,9 @@ function nextDay(date: string, day: number): string {
 
 /** A debt has one plan. A new one replaces a completed one. */
 function removeCompletedPlan(account: Account, liabilityId: string) {
-  const known = planOf(account, liabilityId)
-  if (known?.status === 'completed') account.remove('repayment_plans', known.id)
-  else if (known) fail(409, '该负债已有还款计划')
+  const existing = planOf(account, liabilityId)
+  if (existing?.status === 'completed') account.remove('repayment_plans', existing.id)
+  else if (existing) fail(409, '该负债已有还款计划')
 }
 
 function checkInstalment(account: Account, liability: StoredLiability, monthly: number) {

@@ -76,23 +76,23 @@ export function setAnchor(
  */
 export function setAnchors(account: Account, body: Body): void {
   const portfolio = requirePortfolio(account, body.portfolio_id)
-  const known = new Map(
+  const anchorsByKey = new Map(
     account.list('price_anchors').map((anchor) => [`${anchor.direction} ${anchor.asset_id}`, anchor]),
   )
   for (const { asset_id, direction, ...item } of readRecords(body.items, '锚点')) {
     const holding = requireHolding(account, asset_id)
     if (holding.portfolio_id !== portfolio.id) fail(422, '资产不在所选的组合里')
     const key = `${String(direction)} ${holding.id}`
-    const before = known.get(key) ?? null
+    const before = anchorsByKey.get(key) ?? null
     if (item.anchor_price === null) {
       if (before) account.remove('price_anchors', before.id)
-      known.delete(key)
+      anchorsByKey.delete(key)
       continue
     }
     if (!before && item.anchor_price === undefined) continue
     const notify_enabled = body[direction === 'buy' ? 'buy_notify_enabled' : 'sell_notify_enabled']
     const change = readAnchor({ ...item, notify_enabled })
-    known.set(key, setAnchor(account, holding, direction, change, before))
+    anchorsByKey.set(key, setAnchor(account, holding, direction, change, before))
   }
 }
 
@@ -103,7 +103,7 @@ export const anchorRecords = (account: Account, holding: Holding) =>
 export function editableAnchors(account: Account, portfolioId: string): EditableAnchorAsset[] {
   const { id } = requirePortfolio(account, portfolioId)
   const isSoldOut = (holding: Holding) => Number(account.book.valuation(holding).cleared)
-  const known = groupBy(account.list('price_anchors'), ({ asset_id }) => asset_id)
+  const anchorsByAsset = groupBy(account.list('price_anchors'), ({ asset_id }) => asset_id)
   return arrangedHoldings(account)
     .filter((holding) => holding.portfolio_id === id)
     .sort((one, other) => isSoldOut(one) - isSoldOut(other))
@@ -111,7 +111,7 @@ export function editableAnchors(account: Account, portfolioId: string): Editable
       const instrument = pricedInstrument(holding)
       if (!instrument) return []
       const quote = newestPrice(instrument, account.today)
-      const anchors = (known.get(holding.id) ?? []).map((anchor) => anchorRecord(account, anchor))
+      const anchors = (anchorsByAsset.get(holding.id) ?? []).map((anchor) => anchorRecord(account, anchor))
       return {
         asset_id: holding.id,
         asset_name: account.book.nameOf(holding),

@@ -12,12 +12,12 @@ import { requireHolding } from '../holding'
 export function reachedOn(anchor: StoredAnchor, instrument: Instrument, today: string): string | undefined {
   const { direction, anchor_price, armed_on } = anchor
   const isReached = (price: number) => (direction === 'buy' ? price <= anchor_price : price >= anchor_price)
-  const [known, ...later] = pricesSince(instrument, armed_on, today)
-  let wasBeyond = known !== undefined && isReached(known.price)
+  const [first, ...later] = pricesSince(instrument, armed_on, today)
+  let wasReached = first !== undefined && isReached(first.price)
   for (const { date, price } of later) {
     const beyond = isReached(price)
-    if (beyond && !wasBeyond) return date
-    wasBeyond = beyond
+    if (beyond && !wasReached) return date
+    wasReached = beyond
   }
   return undefined
 }

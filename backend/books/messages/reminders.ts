@@ -20,11 +20,11 @@ export const remindAfter = (account: Account, day: string): void =>
 
 /** Creates the reminders up to and including this day, each once. */
 export function remindUntil(account: Account, day: string): void {
-  const known = account.get('reminded', 'until')
-  const { until, told } = known ?? { until: account.today, told: [] }
+  const stored = account.get('reminded', 'until')
+  const { until, told } = stored ?? { until: account.today, told: [] }
   if (day < until) return
   account.transaction(() => {
-    if (!known) numberMessages(account)
+    if (!stored) numberMessages(account)
     const done = new Set(told.map((about) => `${until} ${about}`))
     const due = sources
       .flatMap((source) => source(account, until, day))
@@ -32,7 +32,7 @@ export function remindUntil(account: Account, day: string): void {
       .filter(({ date, about }) => !done.has(`${date} ${about}`) && done.add(`${date} ${about}`))
     for (const reminder of due) sendNotification(account, { type: 'important', ...reminder })
     const sentToday = due.filter(({ date }) => date === day).map(({ about }) => about)
-    if (known && day === until && !sentToday.length) return
+    if (stored && day === until && !sentToday.length) return
     const before = day === until ? told : []
     account.put('reminded', 'until', { until: day, told: [...before, ...sentToday] })
   })
@@ -110,8 +110,8 @@ const repayments: Source = (account, from, to) => {
       page: '/subpages/liability/detail/detail',
       params: { id },
     }
-    const own = plans.filter(({ liability_id }) => liability_id === id)
-    const confirmations = own
+    const ofDebt = plans.filter(({ liability_id }) => liability_id === id)
+    const confirmations = ofDebt
       .filter(({ plan_mode }) => plan_mode === 'manual')
       .flatMap(({ day_of_month, next_date }) =>
         monthly(day_of_month, from, to).filter((date) => date >= next_date),
@@ -122,7 +122,7 @@ const repayments: Source = (account, from, to) => {
         title: '请确认本月还款',
         content: `「${name}」${date} 该还款了，还款后请记下实际还款金额。`,
       }))
-    const isBooked = own.some(
+    const isBooked = ofDebt.some(
       ({ plan_mode, day_of_month }) => plan_mode !== 'manual' && day_of_month === repayment_day,
     )
     const days =

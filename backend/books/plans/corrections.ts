@@ -66,14 +66,14 @@ export function executionPage(account: Account, params: Record<string, unknown>)
     (['plan_id', 'transaction_id', 'asset_id'] as const).every(
       (key) => !params[key] || execution[key] === params[key],
     )
-  const found = account
+  const latest = account
     .list('plan_executions')
     .reverse()
     .filter(matches)
     .sort(newestFirst(({ scheduled_date }) => scheduled_date))
   return {
-    items: pageOf(found, skip, limit).map((execution) => executionRecord(account, execution)),
-    total: found.length,
+    items: pageOf(latest, skip, limit).map((execution) => executionRecord(account, execution)),
+    total: latest.length,
   }
 }
 

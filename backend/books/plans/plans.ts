@@ -33,8 +33,8 @@ export function addPlan(account: Account, assetId: unknown, body: Body): StoredP
 }
 
 /** Whether a plan uses the payment account of its holding. */
-const isFollowing = ({ follows_payer, linked_asset_id: own }: Partial<StoredPlan>, holding: Holding) =>
-  follows_payer ?? (Boolean(own) && own === holding.linked_asset_id)
+const isFollowing = ({ follows_payer, linked_asset_id: payer }: Partial<StoredPlan>, holding: Holding) =>
+  follows_payer ?? (Boolean(payer) && payer === holding.linked_asset_id)
 
 /**
  * Updates the plans of a holding whose payment account has changed. A plan with its own account keeps it, unless the
@@ -46,8 +46,8 @@ export function updatePayers(account: Account, before: Holding, changed: Holding
   for (const plan of account.list('recurring_plans')) {
     if (plan.asset_id !== changed.id) continue
     const follows_payer = isFollowing(plan, before)
-    const own = hasOtherMoney ? null : plan.linked_asset_id
-    const linked_asset_id = follows_payer ? changed.linked_asset_id : own
+    const ownPayer = hasOtherMoney ? null : plan.linked_asset_id
+    const linked_asset_id = follows_payer ? changed.linked_asset_id : ownPayer
     account.put('recurring_plans', plan.id, { ...plan, linked_asset_id, follows_payer })
   }
 }
@@ -126,7 +126,7 @@ function readPlan(
     Number(before.amount) === Number(size.amount) &&
     Number(before.fee_value) === fee.fee_value
   const linked_asset_id = readPayer(account, holding, body.linked_asset_id)
-  const known = before?.linked_asset_id === linked_asset_id ? before : { linked_asset_id }
+  const payment = before?.linked_asset_id === linked_asset_id ? before : { linked_asset_id }
   return {
     type,
     ...size,
@@ -140,6 +140,6 @@ function readPlan(
     remark: readText(body.remark, '备注') || null,
     portfolio_id: holding.portfolio_id,
     linked_asset_id,
-    follows_payer: isFollowing(known, holding),
+    follows_payer: isFollowing(payment, holding),
   }
 }

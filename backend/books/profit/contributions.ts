@@ -49,11 +49,11 @@ export function contributionsOf(
   })
   const byPortfolio = groupBy(rows, ({ portfolioId }) => portfolioId)
   const portfolios = listPortfolios(account).flatMap(({ id, name }): DailyPortfolioRow[] => {
-    const own = byPortfolio.get(id)
-    if (!own) return []
-    const { profit_top, loss_top, pending } = breakdown(own)
+    const rowsOfPortfolio = byPortfolio.get(id)
+    if (!rowsOfPortfolio) return []
+    const { profit_top, loss_top, pending } = breakdown(rowsOfPortfolio)
     const assets = [...profit_top, ...loss_top.reverse(), ...pending].map(assetRow)
-    return [{ id, name, ...profitOf(own), ...wholeOf(id), assets }]
+    return [{ id, name, ...profitOf(rowsOfPortfolio), ...wholeOf(id), assets }]
   })
   const { pnl, display_pnl } = profitOf(rows)
   return {
@@ -69,8 +69,8 @@ export function contributionsOf(
 const assetRow = ({ portfolioId: _portfolio, ...row }: Row): DailyAssetRow => row
 
 function profitOf(rows: Row[]) {
-  const known = rows.filter(({ pnl }) => pnl !== null)
-  if (!known.length) return { pnl: null, display_pnl: null }
-  const total = (figure: 'pnl' | 'display_pnl') => sum(known.map((row) => row[figure] ?? 0))
+  const withProfit = rows.filter(({ pnl }) => pnl !== null)
+  if (!withProfit.length) return { pnl: null, display_pnl: null }
+  const total = (figure: 'pnl' | 'display_pnl') => sum(withProfit.map((row) => row[figure] ?? 0))
   return { pnl: total('pnl'), display_pnl: total('display_pnl') }
 }

@@ -22,7 +22,7 @@ export function dayDetail(
       ? [{ holding, figures: { ...book.valuation(holding), daily: undefined } }]
       : []
   })
-  const found = contributionsOf(account, date, days, (id) => {
+  const contributions = contributionsOf(account, date, days, (id) => {
     const held = heldOn(account, id, date)
     return {
       return_rate: profitOfDay(account, date, id).return_rate,
@@ -31,5 +31,5 @@ export function dayDetail(
       ...progressOf(id),
     }
   })
-  return { ...found, total_return_rate: profitOfDay(account, date).return_rate }
+  return { ...contributions, total_return_rate: profitOfDay(account, date).return_rate }
 }

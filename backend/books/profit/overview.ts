@@ -21,14 +21,16 @@ export function profitOverview(account: Account, portfolioId?: string): ProfitOv
   const { position, cumulative, fx } = totals
   const { X: maintained, Y: all } = totals.positionCoverage
   const foreign = holdings.filter(({ original_currency }) => original_currency !== 'CNY')
-  const parts = [...groupBy(foreign, ({ original_currency }) => original_currency)].map(([own, group]) => {
-    const part = totalsOf(book, group, currency, today).fx
-    return {
-      currency: own,
-      total_fx_pnl: part.position ?? null,
-      cumulative_fx_pnl: part.cumulative ?? null,
-    }
-  })
+  const parts = [...groupBy(foreign, ({ original_currency }) => original_currency)].map(
+    ([original, group]) => {
+      const part = totalsOf(book, group, currency, today).fx
+      return {
+        currency: original,
+        total_fx_pnl: part.position ?? null,
+        cumulative_fx_pnl: part.cumulative ?? null,
+      }
+    },
+  )
   const isSplit = showsFxProfit(account)
   return {
     latest_date: totals.priceDate,

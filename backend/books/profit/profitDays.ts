@@ -59,11 +59,11 @@ export function profitDays(account: Account, params: DaysParams): ProfitDay[] {
     addDailyChanges(worth, evening, days, value)
   }
   accumulate(worth)
-  const found: ProfitDay[] = []
-  isKnown.forEach((known, day) => {
-    if (!known) return
+  const result: ProfitDay[] = []
+  isKnown.forEach((isDayKnown, day) => {
+    if (!isDayKnown) return
     const date = toDate(evening + day)
-    found.push({
+    result.push({
       date,
       pnl: pnl[day]!,
       displayPnl: displayPnl[day]!,
@@ -71,7 +71,7 @@ export function profitDays(account: Account, params: DaysParams): ProfitDay[] {
       opening: round(worth[day - 1]! + bought[day]!, 2),
     })
   })
-  return found
+  return result
 }
 
 /** All days with a price, oldest first. */
@@ -92,11 +92,11 @@ export function trendDays(account: Account, metric: ProfitMetric, params: DaysPa
   }
   accumulate(cny)
   if (display !== cny) accumulate(display)
-  const found: TrendDay[] = []
+  const result: TrendDay[] = []
   hasPrice.forEach((isPriced, day) => {
-    if (isPriced) found.push({ date: toDate(evening + day), cny: cny[day]!, display: display[day]! })
+    if (isPriced) result.push({ date: toDate(evening + day), cny: cny[day]!, display: display[day]! })
   })
-  return found
+  return result
 }
 
 /** The holdings with their days, and the day before the requested period. */
@@ -173,12 +173,12 @@ function amountsIn(
 ): Float64Array {
   if (currency === 'CNY') return amounts.cny
   if (currency === holding.original_currency) return amounts.own
-  let known = converted.get(amounts)
-  if (known?.currency !== currency) {
+  let cached = converted.get(amounts)
+  if (cached?.currency !== currency) {
     const shown = amounts.cny.map((cny, index) =>
       Number.isNaN(cny) ? NaN : fromCny(cny, currency, toDate(days[index]!)),
     )
-    converted.set(amounts, (known = { currency, shown }))
+    converted.set(amounts, (cached = { currency, shown }))
   }
-  return known.shown
+  return cached.shown
 }

@@ -48,8 +48,8 @@ export function bestAndWorst<Row extends Figures, Figures>(
   const rank = (direction: 1 | -1) => {
     const belongs = (value: number | null) => value !== null && (direction > 0 ? value >= 0 : value < 0)
     const key = (row: Row) => direction * (by(row) ?? -direction * Infinity)
-    const found = rows.filter((row) => belongs(figure(row)))
-    return found.sort((one, other) => key(other) - key(one)).slice(0, limit)
+    const ranked = rows.filter((row) => belongs(figure(row)))
+    return ranked.sort((one, other) => key(other) - key(one)).slice(0, limit)
   }
   return { profit_top: rank(1), loss_top: rank(-1) }
 }

@@ -88,8 +88,8 @@ function measured<Figures>(
 ) {
   return holdings.flatMap((holding) => {
     const figures = account.book.valuation(holding)
-    const own = measure.ofHolding(figures, holding, ranked)
-    return own ? [{ ...ranked.place(holding, figures.value), ...own }] : []
+    const profitOfHolding = measure.ofHolding(figures, holding, ranked)
+    return profitOfHolding ? [{ ...ranked.place(holding, figures.value), ...profitOfHolding }] : []
   })
 }
 

@@ -13,12 +13,12 @@ export function rankToday(account: Account): TodayProfitRanking {
   const all = book.holdings()
   const totals = totalsOf(book, all, mainCurrency(account), today)
   const waiting = all.filter((holding) => missingPriceDay(book, holding, today))
-  const found = dayDetail(account, book.profitDay || today, waiting, (id) => {
+  const detail = dayDetail(account, book.profitDay || today, waiting, (id) => {
     const { updated, priced } = priceProgress(book, holdingsOf(book, id), today)
     return { updated_count: updated, total_count: priced }
   })
   return {
-    ...found,
+    ...detail,
     effective_date: book.profitDay,
     pnl_mode: pnlMode(totals),
     updated_count: totals.updated,

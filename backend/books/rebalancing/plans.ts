@@ -73,8 +73,8 @@ function healthOf(tree: PlanNode[]): RebalancePlan['health'] {
 
 export function planNodeAssets(account: Account, id: string, path: string): PlanNodeAsset[] {
   const plan = requireRebalancePlan(account, id)
-  const found = assetsInCategory(account, ownedByPlan(account, plan), plan.hierarchy, path)
-  return found.sort(largestFirst).map(({ holding, instrument, name, portfolio, value }) => ({
+  const assets = assetsInCategory(account, ownedByPlan(account, plan), plan.hierarchy, path)
+  return assets.sort(largestFirst).map(({ holding, instrument, name, portfolio, value }) => ({
     asset_id: holding?.id,
     name,
     code: instrument?.code ?? '',
@@ -102,8 +102,8 @@ function readLevels(value: unknown): PlanLevel[] {
 const dimensionKey = ({ field, tag_type_id }: PlanLevel) => field ?? `tag ${tag_type_id}`
 
 function readTargets(value: unknown): PlanTargets {
-  const [found] = readRecords([value ?? {}], '目标')
-  const entries = Object.entries(found!).map(([path, target]) => {
+  const [targets] = readRecords([value ?? {}], '目标')
+  const entries = Object.entries(targets!).map(([path, target]) => {
     const percent = readNumber(target, '目标占比') ?? fail(422, '请填写目标占比')
     return [path, percent >= 0 && percent <= 100 ? percent : fail(422, '目标占比须在 0 到 100 之间')]
   })

@@ -62,14 +62,14 @@ export function planTree(
     const groups = groupBy(parts, (one) => keyIn(dimension, one))
     return [...dimension.values, unsorted].flatMap((value, index) => {
       const path = above + value.key
-      const own = groups.get(value.key) ?? []
+      const inGroup = groups.get(value.key) ?? []
       const wantedHere = wanted.filter((target) => `${target}.`.startsWith(`${path}.`))
       const isOffered = value !== unsorted && (inAll <= mostCategories || wantedHere.length > 0)
-      if (!own.length && !isOffered) return []
-      const here = { above: `${path}.`, parts: own, wanted: wantedHere, count: inAll }
+      if (!inGroup.length && !isOffered) return []
+      const here = { above: `${path}.`, parts: inGroup, wanted: wantedHere, count: inAll }
       const within = categories(here, below)
       const children = within.every(isUnsorted) ? [] : within
-      const total = totalOf(own)
+      const total = totalOf(inGroup)
       const target = targetOf(children) ?? targets[path]
       const ratio = partOf(total, whole)
       return {

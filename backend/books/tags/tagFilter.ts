@@ -90,9 +90,9 @@ function isCalled(holding: Holding, word: string): boolean {
 /** Several tags of one type are alternatives. `relation` determines whether a holding must match all types or any. */
 function tagMatcher(account: Account, { tags, relation }: Body): (carried: string[]) => boolean {
   const chosen = readRecords(tags ?? [], '标签') as unknown as TagPick[]
-  const known = listTagTypes(account)
+  const tagTypes = listTagTypes(account)
   const types = [...groupBy(chosen, ({ tag_type_id }) => tag_type_id)].map(([typeId, picks]) => {
-    const values = known.find(({ id }) => id === typeId)?.values ?? []
+    const values = tagTypes.find(({ id }) => id === typeId)?.values ?? []
     return (carried: string[]) =>
       picks.some(({ tag_value_id }) =>
         tag_value_id ? carried.includes(tag_value_id) : !values.some(({ id }) => carried.includes(id)),

@@ -5,7 +5,13 @@ import { findInstrument, type Instrument } from '../../market/instruments'
 import type { Holding } from '../../schema/assets'
 
 /** The standard attributes as tag types. The user's values replace those of the catalogue. */
-const known: { id: string; name: string; color: string; values: readonly string[]; of: Attribute }[] = [
+const systemTagTypes: {
+  id: string
+  name: string
+  color: string
+  values: readonly string[]
+  of: Attribute
+}[] = [
   {
     id: 'asset_category',
     name: '资产大类',
@@ -33,7 +39,7 @@ type Attribute = (holding: Holding, instrument: Instrument | undefined) => strin
 /** The id of a tag that represents a standard attribute. */
 export const systemValueId = (typeId: string, value: string) => `${typeId}.${value}`
 
-export const systemTypes: TagType[] = known.map(({ id, name, color, values }, order) => ({
+export const systemTypes: TagType[] = systemTagTypes.map(({ id, name, color, values }, order) => ({
   id,
   name,
   color,
@@ -54,8 +60,8 @@ export const orderOf = ({ order }: { order?: number | null }) => order ?? 0
 
 /** The user's tag types in their order, then the standard ones. With a scope, only those available there. */
 export function listTagTypes(account: Account, scope?: string): TagType[] {
-  const own = account.list('tag_types').sort((one, other) => orderOf(one) - orderOf(other))
-  return [...own, ...systemTypes].filter(
+  const userTypes = account.list('tag_types').sort((one, other) => orderOf(one) - orderOf(other))
+  return [...userTypes, ...systemTypes].filter(
     (type) => !scope || !type.scope?.length || type.scope.includes(scope),
   )
 }
@@ -71,7 +77,7 @@ export const isSystemType = (id: unknown) => systemTypes.some((type) => type.id 
 /** The ids of all tags of a holding, including the standard attributes. */
 export function valueIdsOf(holding: Holding): string[] {
   const instrument = findInstrument(holding.system_asset_id)
-  const systems = known.flatMap(({ id, of }) => {
+  const systems = systemTagTypes.flatMap(({ id, of }) => {
     const value = of(holding, instrument)
     return value ? [systemValueId(id, value)] : []
   })

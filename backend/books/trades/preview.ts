@@ -100,18 +100,18 @@ export function findDuplicate(account: Account, query: Body): SameDayDuplicate |
   const quantity = readNumber(query.quantity, '份额')
   if (!amount && !quantity) return null
   const close = (one: number, other: number) => Math.abs(one - other) < 0.005
-  const found = book.entries(holding.id).find((entry) => {
+  const duplicate = book.entries(holding.id).find((entry) => {
     if (entry.date !== date || entry.type !== query.direction || entry.id === query.other_than) return false
     if (entry.linked_role === 'counterpart') return false
     if (query.sub_type && entry.sub_type !== query.sub_type) return false
     if (amount && !close(statedAmount(holding, entry), amount)) return false
     return !quantity || !entry.quantity || close(entry.quantity, quantity)
   })
-  if (!found) return null
+  if (!duplicate) return null
   return {
-    matched_date: found.date,
-    direction: found.type,
-    existing_amount: statedAmount(holding, found),
-    existing_quantity: found.quantity || null,
+    matched_date: duplicate.date,
+    direction: duplicate.type,
+    existing_amount: statedAmount(holding, duplicate),
+    existing_quantity: duplicate.quantity || null,
   }
 }

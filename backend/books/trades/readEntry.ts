@@ -78,9 +78,12 @@ function readMoney(holding: Holding, body: Body, date: string) {
   const pair = (own: unknown, cny: unknown, name: string) => {
     const inOwn = readNumber(own, name)
     const inCny = readNumber(cny, name)
-    const known = inOwn ?? (inCny === undefined ? 0 : inCny / rate)
-    if (!foreign) return { own: known, cny: known }
-    return { own: known, cny: holding.is_hk_connect ? (inCny ?? known * rate) : inCny || known * rate }
+    const ownAmount = inOwn ?? (inCny === undefined ? 0 : inCny / rate)
+    if (!foreign) return { own: ownAmount, cny: ownAmount }
+    return {
+      own: ownAmount,
+      cny: holding.is_hk_connect ? (inCny ?? ownAmount * rate) : inCny || ownAmount * rate,
+    }
   }
   const amount = pair(body.original_amount, body.amount, '金额')
   const fee = pair(body.original_fee, body.fee, '手续费')

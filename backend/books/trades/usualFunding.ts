@@ -9,12 +9,12 @@ import type { Funding } from './recording'
  * account.
  */
 export function usualFunding(account: Account, holding: Holding, named: string | null): Funding {
-  const { cash_link_mode: own, linked_asset_id: payer } = holding
+  const { cash_link_mode: ownMode, linked_asset_id: payer } = holding
   const linked = account.book.holding(named ?? payer ?? '')
   if (linked) return { linked_asset_id: linked.id }
   const { link_mode, excluded_asset_ids } = cashSettings(account)
   const followsAll = link_mode === 'auto' && !excluded_asset_ids.includes(holding.id)
-  if (own === 'none' || (own === 'inherit' && !followsAll)) return {}
+  if (ownMode === 'none' || (ownMode === 'inherit' && !followsAll)) return {}
   const cash = account.book.cash
     .accounts()
     .find(({ currency, enabled }) => enabled && currency === settlementCurrency(holding))

@@ -22,10 +22,10 @@ export function useAsset(opened: () => OpenedAsset | undefined) {
     persister: {
       ...last,
       read(params, path) {
-        const known = opened()
-        if (!known || !('name' in known) || known.id !== params.id) return last.read(params, path)
+        const asset = opened()
+        if (!asset || !('name' in asset) || asset.id !== params.id) return last.read(params, path)
         // The response lacks the share that lists calculate: drop it, so that it doesn't disappear later.
-        return { ...known, ratioStr: undefined }
+        return { ...asset, ratioStr: undefined }
       },
     },
   })

@@ -47,7 +47,7 @@ export function usePortfolioDisplay(portfolioId: () => string) {
       errorText,
       send: (context) => call(updatePortfolioDisplay, { id, body: change }, context),
       onSuccess() {
-        if (id === portfolioId()) stored.change((known) => ({ ...known, ...change }))
+        if (id === portfolioId()) stored.change((current) => ({ ...current, ...change }))
         onSaved?.()
       },
     })

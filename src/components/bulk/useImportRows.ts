@@ -57,7 +57,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   function change(changed: ImportRow) {
     const isWhole = !changed.isInvalid && !isIncomplete(changed, assetOf(changed))
     const row = isWhole ? changed : { ...changed, isSelected: false }
-    rows.value = rows.value.map((known) => (known.key === row.key ? row : known))
+    rows.value = rows.value.map((other) => (other.key === row.key ? row : other))
     problems.value = new Map([...problems.value].filter(([key]) => key !== row.key))
   }
 
@@ -110,8 +110,8 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
       // rows must still be sent.
       const jobs = ids.map((id) => ({ id, write: mutateFor(id) }))
       for (const { id, write } of jobs) {
-        const own = ticked.filter((row) => (options.assetId ?? row.assetId) === id)
-        groups.push(await saveGroup(id, own, { ...options, write }))
+        const ofAsset = ticked.filter((row) => (options.assetId ?? row.assetId) === id)
+        groups.push(await saveGroup(id, ofAsset, { ...options, write }))
       }
     } finally {
       isSaving.value = false
@@ -123,12 +123,12 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   /** Saved rows leave the list; the others stay with the user's corrections. */
   async function saveGroup(
     assetId: string,
-    own: ImportRow[],
+    rowsOfAsset: ImportRow[],
     { mode, remarkOf, write }: Parameters<typeof save>[0] & { write: Write },
   ): Promise<SavedGroup> {
-    const [first] = own
+    const [first] = rowsOfAsset
     const portfolio_id = first!.portfolioId || assetOf(first).portfolio_id
-    const items = own.map((row) => {
+    const items = rowsOfAsset.map((row) => {
       const item = importItem(remarkOf ? { ...row, remark: remarkOf(row) } : row, assetOf(row))
       return mode === 'auto' ? omitAmount(item) : item
     })
@@ -157,7 +157,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     const { created = 0, skipped = [] } = stored?.answer ?? {}
     const isSaved = created > 0 || skipped.length > 0
     if (isSaved) {
-      const saved = new Set(own.map(({ key }) => key))
+      const saved = new Set(rowsOfAsset.map(({ key }) => key))
       rows.value = rows.value.filter(({ key }) => !saved.has(key))
     }
     const failure = isSaved ? '' : reason || '提交失败'

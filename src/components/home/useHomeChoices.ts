@@ -31,16 +31,16 @@ export function useHomeChoices() {
   /** Applies a setting on this device. Call `sendHomeChoices` to save it in the backend. */
   function choose(key: HomeSettingKey, value: unknown): void {
     changeHomeSetting(key, value, user.userInfo)
-    server.change(({ settings: known }) => ({ settings: { ...known, [key]: value } }))
+    server.change(({ settings: current }) => ({ settings: { ...current, [key]: value } }))
     read()
   }
 
   watch(
     [server.data, () => user.ledgerOwner],
-    ([known]) => {
-      if (known && user.isLoggedIn) {
-        applyServerSettings(known.settings, user.userInfo)
-        const latest = pickHomeSettings({ ...known.settings, ...unsentHomeSettings(user.userInfo) })
+    ([stored]) => {
+      if (stored && user.isLoggedIn) {
+        applyServerSettings(stored.settings, user.userInfo)
+        const latest = pickHomeSettings({ ...stored.settings, ...unsentHomeSettings(user.userInfo) })
         for (const [key, value] of Object.entries(upgradeHomeSettings(latest))) {
           choose(key as HomeSettingKey, value)
         }
@@ -75,8 +75,8 @@ async function sendAll(): Promise<boolean> {
       const hasLists = Object.values(changes).some((value) => typeof value === 'object')
       settled = await retryOnConflict(
         async () => (hasLists ? call(getSettings, {}, silentErrors) : undefined),
-        async (known, baseVersion) => {
-          const latest = known ? mergeHomeSettings(changes, known.settings, userInfo) : changes
+        async (stored, baseVersion) => {
+          const latest = stored ? mergeHomeSettings(changes, stored.settings, userInfo) : changes
           await call(
             saveSettings,
             { body: { settings: latest } },

@@ -14,7 +14,7 @@ interface Options<Params> {
 }
 
 /**
- * Queries figures for the analysis tab. While new parameters are loading, `known` still holds the previous data and
+ * Queries figures for the analysis tab. While new parameters are loading, `loaded` still holds the previous data and
  * `isBehind` is true.
  */
 export function useProfitQuery<E extends Endpoint>(
@@ -36,7 +36,7 @@ export function useProfitQuery<E extends Endpoint>(
   })
   return {
     ...query,
-    known: shown,
+    loaded: shown,
     isBehind: computed(() => shown.value !== undefined && query.data.value === undefined),
   }
 }

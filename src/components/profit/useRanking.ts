@@ -42,10 +42,12 @@ export function useRanking(
     { copy: order ? 'whole' : 'short' },
   )
   const lists = computed(() => {
-    const found = query.known.value?.data
-    if (!found) return undefined
-    const currency = found.display_currency || 'CNY'
-    const { profit_top = [], loss_top = [] } = order ? arrangeRanking(found, order(), kind, currency) : found
+    const ranking = query.loaded.value?.data
+    if (!ranking) return undefined
+    const currency = ranking.display_currency || 'CNY'
+    const { profit_top = [], loss_top = [] } = order
+      ? arrangeRanking(ranking, order(), kind, currency)
+      : ranking
     const rowsOf = scope === 'portfolio' ? portfolioRows : assetRows
     const words = { kind, currency, masks, isPage: order !== undefined }
     return { gains: rowsOf(profit_top, words), losses: rowsOf(loss_top, words) }

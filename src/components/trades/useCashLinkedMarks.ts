@@ -10,10 +10,10 @@ async function fetchLinked({ ids }: { ids: string[] }, display: CallOptions): Pr
   const chunks = Array.from({ length: Math.ceil(ids.length / mostAtOnce) }, (_, index) =>
     ids.slice(index * mostAtOnce, (index + 1) * mostAtOnce),
   )
-  const found = await Promise.all(
+  const entries = await Promise.all(
     chunks.map((chunk) => call(getCashEntries, { ids: chunk.join(',') }, display)),
   )
-  return found.flat().flatMap(({ transaction_id: id }) => id || [])
+  return entries.flat().flatMap(({ transaction_id: id }) => id || [])
 }
 
 /** Which transactions changed a cash account. While more rows are loading, the known ones remain. */

@@ -73,10 +73,10 @@ export function useTrade(options: {
    */
   const price = computed({
     get() {
-      const found = priceOfDay.price.value ?? undefined
+      const publishedPrice = priceOfDay.price.value ?? undefined
       const isOfDay = !typed.priceDay || typed.priceDay === date.value
-      const isTyped = typed.price !== undefined && (found === undefined || isOfDay)
-      return isTyped ? typed.price! : String(found ?? '')
+      const isTyped = typed.price !== undefined && (publishedPrice === undefined || isOfDay)
+      return isTyped ? typed.price! : String(publishedPrice ?? '')
     },
     set(text) {
       keepDay()
@@ -205,11 +205,11 @@ export function useTrade(options: {
       await dates.settled()
       await Promise.all([priceOfDay.settled(), exchange.settled()])
     },
-    /** Clears the fields for the next transaction, or fills them with `known`. */
-    begin(kind: TransactionType = type.value, known: Partial<TypedTrade> = {}) {
+    /** Clears the fields for the next transaction, or fills them with `initial`. */
+    begin(kind: TransactionType = type.value, initial: Partial<TypedTrade> = {}) {
       type.value = kind
       const empty = { date: undefined, price: undefined, fee: undefined, kept: undefined }
-      Object.assign(typed, empty, nothingTyped(), known)
+      Object.assign(typed, empty, nothingTyped(), initial)
     },
   }
 }

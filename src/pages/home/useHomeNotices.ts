@@ -100,9 +100,9 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
   /** Removes a closed message at once, so that it doesn't reopen before the backend has marked it as read. */
   function onChange({ show }: { show: boolean }) {
     if (show) return
-    messages.change((known) => ({
-      ...known,
-      messages: known.messages?.filter(({ id }) => id !== openedMessage),
+    messages.change((current) => ({
+      ...current,
+      messages: current.messages?.filter(({ id }) => id !== openedMessage),
     }))
   }
 

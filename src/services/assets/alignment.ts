@@ -81,8 +81,8 @@ export function positionPreview(typed: string, asset: Asset): number | undefined
   if (cost === undefined || cost < 0 || quantity === undefined || value === undefined || !rate)
     return undefined
   // An unchanged cost keeps the profit exactly, with the decimals that aren't shown.
-  const known = readFigure(asset.position_pnl)
-  if (known !== undefined && cost === readFigure(asset.original_cost_price)) return known
+  const profit = readFigure(asset.position_pnl)
+  if (profit !== undefined && cost === readFigure(asset.original_cost_price)) return profit
   // Dividends are in the currency of the position, which may be CNY already.
   const isInPositionCurrency = isConnect && asset.position_currency !== 'CNY'
   const dividend = (readFigure(asset.cumulative_cash_dividend) ?? 0) * (isInPositionCurrency ? rate : 1)

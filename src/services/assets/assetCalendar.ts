@@ -39,12 +39,12 @@ export function calendarDays(
   { series, trades, isConnect, today }: AssetCalendarSource,
   shown: CalendarMonth,
 ) {
-  const known = new Map(series.map((day) => [day.date.slice(0, 10), day]))
+  const daysByDate = new Map(series.map((day) => [day.date.slice(0, 10), day]))
   const traded = tradesByDay(trades)
   const count = daysInMonth(shown.year, shown.month)
   return Array.from({ length: count }, (_, index) => {
     const dateStr = `${shown.year}-${twoDigits(shown.month)}-${twoDigits(index + 1)}`
-    const record = known.get(dateStr)
+    const record = daysByDate.get(dateStr)
     const weekday = new Date(shown.year, shown.month - 1, index + 1).getDay()
     const entries = traded.get(dateStr) ?? []
     const pnl = record && dayProfit(record, isConnect)

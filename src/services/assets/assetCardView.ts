@@ -116,11 +116,11 @@ export function marketValueText(item: Asset): string {
 /** The value in the user's display currency; empty if it is shown in that already. */
 export function displayValueText(item: Asset): string {
   const currency = item.display_currency || 'CNY'
-  const own = getAssetDisplayCurrency(item)
-  if (currency === own) return ''
+  const ownCurrency = getAssetDisplayCurrency(item)
+  if (currency === ownCurrency) return ''
   if (isGiven(item.display_amount))
     return `≈ ${getCurrencySymbol(currency)}${formatAmount(item.display_amount)}`
-  return own === 'CNY' ? '' : `≈ ${cnyText(item)}`
+  return ownCurrency === 'CNY' ? '' : `≈ ${cnyText(item)}`
 }
 
 function priceText(item: Asset): string {
@@ -403,6 +403,6 @@ export function clearedFacts(item: Asset, preferences: CardPreferences) {
 const shownTags = 3
 
 export function cardTags(item: Asset, { showSystemTagsOnCard }: CardPreferences) {
-  const own = showSystemTagsOnCard ? (item.tags_detail ?? []).filter((tag) => !tag.is_system) : []
-  return { tags: own.slice(0, shownTags), more: Math.max(0, own.length - shownTags) }
+  const userTags = showSystemTagsOnCard ? (item.tags_detail ?? []).filter((tag) => !tag.is_system) : []
+  return { tags: userTags.slice(0, shownTags), more: Math.max(0, userTags.length - shownTags) }
 }

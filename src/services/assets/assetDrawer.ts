@@ -86,9 +86,9 @@ function currencySplit(item: Asset, key: string, asset?: number | null, fx?: num
 }
 
 function dailyRow(item: Asset): DrawerRow {
-  const own = getOriginalCurrency(item)
-  const takesOwn = !item.is_hk_connect && own !== 'CNY' && isGiven(item.holding_pnl_original)
-  const figure = takesOwn ? signed(item.holding_pnl_original, own) : signed(item.holding_pnl, 'CNY')
+  const ownCurrency = getOriginalCurrency(item)
+  const takesOwn = !item.is_hk_connect && ownCurrency !== 'CNY' && isGiven(item.holding_pnl_original)
+  const figure = takesOwn ? signed(item.holding_pnl_original, ownCurrency) : signed(item.holding_pnl, 'CNY')
   return { key: 'daily', label: '每日收益', figures: [figure, ...rate(item.holding_pnl_rate)] }
 }
 
@@ -219,9 +219,11 @@ export function costSection(item: Asset): DrawerRow[] {
       { key: '7d', label: '七日年化', figures: [{ text: formatYield7d(item.yield_7d) }, ...priceDay] },
     ]
   }
-  const own = getOriginalCurrency(item)
+  const ownCurrency = getOriginalCurrency(item)
   const latest =
-    own !== 'CNY' && isGiven(item.original_price) ? price(item.original_price, own) : price(item.price, 'CNY')
+    ownCurrency !== 'CNY' && isGiven(item.original_price)
+      ? price(item.original_price, ownCurrency)
+      : price(item.price, 'CNY')
   const costDay: Figure[] = item.cost_price_date
     ? [{ text: `(${monthDayOf(item.cost_price_date)})`, quiet: true }]
     : []
@@ -230,7 +232,10 @@ export function costSection(item: Asset): DrawerRow[] {
       key: 'cost',
       label: '单位成本',
       help: 'cost',
-      figures: [price(item.original_cost_price, own), ...(isGiven(item.original_cost_price) ? costDay : [])],
+      figures: [
+        price(item.original_cost_price, ownCurrency),
+        ...(isGiven(item.original_cost_price) ? costDay : []),
+      ],
     },
     { key: 'price', label: '最新价格', help: 'price', figures: [latest, ...priceDay] },
   ])

@@ -140,8 +140,8 @@ export function checkCustomAsset(form: CustomAssetForm, isNew: boolean): boolean
  */
 export function customAssetChange(form: CustomAssetForm, portfolioId: string, before?: CustomAssetForm) {
   const rate = form.interest_enabled ? readNumber(form.annual_rate_display) : undefined
-  const changed = (own: (form: CustomAssetForm) => number | undefined) =>
-    before && own(before) === own(form) ? undefined : own(form)
+  const changed = (valueOf: (form: CustomAssetForm) => number | undefined) =>
+    before && valueOf(before) === valueOf(form) ? undefined : valueOf(form)
   const holding = changed((each) => signedFigure(each.holding_pnl, each.holding_is_loss))
   const cumulative = changed((each) => signedFigure(each.cumulative_pnl, each.cumulative_is_loss))
   return {

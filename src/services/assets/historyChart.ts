@@ -162,7 +162,7 @@ function rowsWith(rows: HistoryDay[], valueOf: (day: HistoryDay) => unknown): Hi
 const cents = (value: number | undefined) => (value === undefined ? null : round(value, 2))
 
 /** Markers for trades, corrections and dividends on a line. */
-function tradeMarks(found: TradeMarker[], values: (number | null)[], isDark: boolean) {
+function tradeMarks(markers: TradeMarker[], values: (number | null)[], isDark: boolean) {
   const border = { borderColor: markColors.ground(isDark), borderWidth: 1 }
   const looks = {
     calibration: { symbol: 'diamond', symbolSize: 9, color: markColors.calibration(isDark) },
@@ -170,7 +170,7 @@ function tradeMarks(found: TradeMarker[], values: (number | null)[], isDark: boo
     buy: { symbol: 'circle', symbolSize: 7, color: markColors.buy },
     sell: { symbol: 'circle', symbolSize: 7, color: markColors.sell },
   }
-  const data = found.map(({ idx, kind, direction = 'buy' }) => {
+  const data = markers.map(({ idx, kind, direction = 'buy' }) => {
     const { color, ...look } = looks[kind === 'trade' ? direction : kind]
     const offset = idx === values.length - 1 ? -5 : idx === 0 ? 5 : 0
     const itemStyle = { color, ...border, ...(kind === 'trade' && { borderColor: '#FFFFFF' }) }
@@ -263,11 +263,11 @@ export function profitTrend(
   // For a closed position, includes the day of the final sale.
   const rows = rowsWith(filterByRange(series, source.range, closingDays(asset, series).sold), valueOf)
   const symbol = getCurrencySymbol(getAssetDisplayCurrency(asset))
-  const known = rows.flatMap((day) => {
+  const points = rows.flatMap((day) => {
     const value = valueOf(day)
     return value === undefined ? [] : [{ value, date: day.date.slice(0, 10) }]
   })
-  const extremes = extremesOf(known).map(({ value, ...extreme }) => ({
+  const extremes = extremesOf(points).map(({ value, ...extreme }) => ({
     ...extreme,
     text: formatSignedMoney(value, symbol),
     tone: signClass(round(value, 2)),
@@ -319,12 +319,12 @@ export function profitTrend(
 }
 
 /** The maximum and the minimum; the first one if there are several. */
-export function extremesOf(known: { value: number; date: string }[]) {
-  const [first] = known
+export function extremesOf(points: { value: number; date: string }[]) {
+  const [first] = points
   if (!first) return []
   let high = first
   let low = first
-  for (const one of known) {
+  for (const one of points) {
     if (one.value > high.value) high = one
     if (one.value < low.value) low = one
   }
@@ -335,9 +335,9 @@ export function extremesOf(known: { value: number; date: string }[]) {
 }
 
 export function yieldTrend(series: HistoryDay[], range: TimeRange) {
-  const known = series.filter(({ yield_7d }) => readFigure(yield_7d) !== undefined)
-  const latest = known.at(-1)
-  const rows = filterByRange(known, range)
+  const withYield = series.filter(({ yield_7d }) => readFigure(yield_7d) !== undefined)
+  const latest = withYield.at(-1)
+  const rows = filterByRange(withYield, range)
   const values = rows.map(({ yield_7d }) => round(readFigure(yield_7d)!, 4))
   const dates = normalizeDateKeys(rows)
   const change = (values.at(-1) ?? 0) - (values[0] ?? 0)

@@ -100,7 +100,7 @@ interface ShownQuotes {
 interface PriceLine {
   dates: string[]
   values: (number | null)[]
-  known: { value: number; date: string }[]
+  points: { value: number; date: string }[]
 }
 
 function priceLine(slice: QuoteDay[], caliber: Caliber): PriceLine {
@@ -108,8 +108,8 @@ function priceLine(slice: QuoteDay[], caliber: Caliber): PriceLine {
   const rows = isAdjusted(caliber) ? slice.filter((row) => valueOf(row) !== undefined) : slice
   const dates = normalizeDateKeys(rows)
   const values = rows.map((row) => valueOf(row) ?? null)
-  const known = values.flatMap((value, index) => (value === null ? [] : [{ value, date: dates[index]! }]))
-  return { dates, values, known }
+  const points = values.flatMap((value, index) => (value === null ? [] : [{ value, date: dates[index]! }]))
+  return { dates, values, points }
 }
 
 interface UnitCost {
@@ -132,14 +132,14 @@ export function quoteChart(shown: ShownQuotes, look: ChartLook): QuoteChart {
   const takesCost = cost !== undefined && (line?.calibers ?? []).includes(caliber)
   const windowYears = caliberOfHistory?.window_years || 5
   const isCut = caliberOfHistory?.truncated && (yearSpans[range] ?? 0) > windowYears
-  const extremes = isLine ? extremesOf(prices.known) : []
+  const extremes = isLine ? extremesOf(prices.points) : []
   const symbol = getCurrencySymbol(asset.original_currency)
   return {
     change: isLine ? { range: spanName(range, quotes), ...changeText(slice, prices) } : undefined,
     extremes: extremes.map(({ value, ...extreme }) => ({ ...extreme, text: symbol + formatPrice(value) })),
     cost: cost?.text,
     takesCost,
-    chart: prices.known.length
+    chart: prices.points.length
       ? drawQuotes(shown, prices, takesCost && shown.showsCost ? cost : undefined, look)
       : undefined,
     truncated: isCut ? `更早的数据不完整，仅展示近 ${windowYears} 年` : undefined,
@@ -160,20 +160,20 @@ function changeText(slice: QuoteDay[], prices: PriceLine): { text: string; tone:
 }
 
 /** The change in percent, by adjusted prices if available. */
-function changeWithin(slice: QuoteDay[], { known }: PriceLine): number | undefined {
+function changeWithin(slice: QuoteDay[], { points }: PriceLine): number | undefined {
   if (slice.every(({ perf_price }) => perf_price === null)) return undefined
   const between = (from: number | undefined, to: number | undefined) =>
     from && to !== undefined ? ((to - from) / from) * 100 : undefined
   return (
     between(readFigure(slice[0]?.perf_price), readFigure(slice.at(-1)?.perf_price)) ??
-    between(known[0]?.value, known.at(-1)?.value) ??
+    between(points[0]?.value, points.at(-1)?.value) ??
     0
   )
 }
 
 function drawQuotes(
   { asset, trades, caliber, showsTrades }: ShownQuotes,
-  { dates, values, known }: PriceLine,
+  { dates, values, points }: PriceLine,
   cost: UnitCost | undefined,
   { isDark, mask }: ChartLook,
 ): DrawnChart {
@@ -213,7 +213,7 @@ function drawQuotes(
       ],
     },
     options: {
-      yAxis: { scale: true, ...(cost && boundsAround([...known.map(({ value }) => value), cost.value])) },
+      yAxis: { scale: true, ...(cost && boundsAround([...points.map(({ value }) => value), cost.value])) },
       tooltip: readingTooltip(dates, (index) => {
         const value = values[index]
         const text = value == null ? '暂无数据' : `净值 ${mask(symbol + formatPrice(value))}`

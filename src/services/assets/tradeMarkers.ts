@@ -19,8 +19,8 @@ export function tradesByDay(trades: Trade[]): Map<string, Trade[]> {
   const days = new Map<string, Trade[]>()
   for (const trade of trades) {
     const day = dayOfTrade(trade)
-    const known = days.get(day)
-    if (known) known.push(trade)
+    const tradesOfDay = days.get(day)
+    if (tradesOfDay) tradesOfDay.push(trade)
     else if (day) days.set(day, [trade])
   }
   return days
@@ -83,9 +83,9 @@ const defaultChartDisplayPrefs: Readonly<ChartDisplayPrefs> = {
 }
 
 export function normalizeChartDisplayPrefs(stored: unknown): ChartDisplayPrefs {
-  const known = Object(stored) as Record<string, unknown>
+  const prefs = Object(stored) as Record<string, unknown>
   const read = (key: keyof ChartDisplayPrefs) =>
-    typeof known[key] === 'boolean' ? known[key] : defaultChartDisplayPrefs[key]
+    typeof prefs[key] === 'boolean' ? prefs[key] : defaultChartDisplayPrefs[key]
   return { mvTrade: read('mvTrade'), mvDividend: read('mvDividend'), quoteTrade: read('quoteTrade') }
 }
 

@@ -23,9 +23,9 @@ export function statementGroups(all: SimpleAsset[], currentId: string): AssetGro
   groups.set(first, { id: first, name: current?.portfolio_name || '当前组合', assets: [], isCurrent: true })
   for (const asset of current ? [current, ...offered.filter(({ id }) => id !== currentId)] : offered) {
     const { portfolio_id: id, portfolio_name: name } = asset
-    const known = groups.get(id) ?? { id, name: name || '未命名组合', assets: [], isCurrent: false }
-    known.assets.push(asset)
-    groups.set(id, known)
+    const group = groups.get(id) ?? { id, name: name || '未命名组合', assets: [], isCurrent: false }
+    group.assets.push(asset)
+    groups.set(id, group)
   }
   return [...groups.values()]
 }

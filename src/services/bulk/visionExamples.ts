@@ -19,8 +19,8 @@ const visionExampleLevels: Record<string, { text: string; cls: 'can' | 'cannot' 
 }
 
 export function getVisionExampleLevelBadge(level: string) {
-  const found = visionExampleLevels[level] ?? visionExampleLevels.usable!
-  return { ...found, icon: found.cls === 'cannot' ? '✗' : '✓' }
+  const values = visionExampleLevels[level] ?? visionExampleLevels.usable!
+  return { ...values, icon: values.cls === 'cannot' ? '✗' : '✓' }
 }
 
 const folder = `${PICTURES_URL}/vision/demo-in-app`
@@ -64,10 +64,10 @@ export const visionRejectReasonLabels: Record<string, string> = {
 
 /** Reads the published list of examples. Invalid entries are skipped. */
 function readExamples(value: unknown): VisionExample[] {
-  const found: unknown = Array.isArray(value) ? value : (value as { items?: unknown } | null)?.items
-  if (!Array.isArray(found)) return []
+  const items: unknown = Array.isArray(value) ? value : (value as { items?: unknown } | null)?.items
+  if (!Array.isArray(items)) return []
   const textOf = (part: unknown) => (typeof part === 'string' ? part.trim() : '')
-  return found.flatMap((entry: Partial<VisionExample> | null, index): VisionExample[] => {
+  return items.flatMap((entry: Partial<VisionExample> | null, index): VisionExample[] => {
     const image = textOf(entry?.image)
     const title = textOf(entry?.title)
     const level = entry?.level ?? ''

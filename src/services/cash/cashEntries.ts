@@ -41,8 +41,8 @@ const byHand: Record<string, [label: string, glyph: string]> = {
 } satisfies Record<CashEntryType, [string, string]>
 
 function kindOf({ transaction_type, entry_type, direction }: CashEntry): [label: string, glyph: string] {
-  const known = ofTrades[transaction_type ?? ''] ?? byHand[entry_type ?? '']
-  return known ?? (direction === 'in' ? ['资金流入', '入'] : ['资金流出', '出'])
+  const label = ofTrades[transaction_type ?? ''] ?? byHand[entry_type ?? '']
+  return label ?? (direction === 'in' ? ['资金流入', '入'] : ['资金流出', '出'])
 }
 
 export interface CashEntryRow {

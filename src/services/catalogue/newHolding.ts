@@ -134,8 +134,8 @@ export function isOwnPrice(form: NewHoldingForm): boolean {
 const amountFactor = (form: NewHoldingForm) => (form.hkConnect ? form.exchangeRate : 1)
 
 /** Whether a typed price differs so much from the market price that it is probably wrong. */
-export const isImplausible = (typed: number | undefined, known: number | null) =>
-  isAbove(typed) && isAbove(known) && Math.max(typed / known, known / typed) > 1.5
+export const isImplausible = (typed: number | undefined, market: number | null) =>
+  isAbove(typed) && isAbove(market) && Math.max(typed / market, market / typed) > 1.5
 
 /** Calculates quantity or amount from the other one and the price. */
 export function deriveSnapshot(form: NewHoldingForm): Partial<NewHoldingForm> {

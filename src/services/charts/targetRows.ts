@@ -27,8 +27,8 @@ export function targetRows(tree: ChartNode[], targets: Record<string, number>): 
     }
   }
   list(tree, [], [])
-  const known = new Set(rows.flatMap(({ key, isGroup }) => (isGroup ? [] : key)))
-  const deletedKeys = Object.keys(targets).filter((key) => !known.has(key))
+  const existingKeys = new Set(rows.flatMap(({ key, isGroup }) => (isGroup ? [] : key)))
+  const deletedKeys = Object.keys(targets).filter((key) => !existingKeys.has(key))
   return [...rows, ...deletedKeys.map((key) => ({ key, name: key, level: 0, above: [], isGroup: false }))]
 }
 
@@ -36,9 +36,9 @@ export function targetRows(tree: ChartNode[], targets: Record<string, number>): 
 export function shownRows(rows: TargetRow[], open: ReadonlySet<string>, search: string): TargetRow[] {
   const searchText = search.trim().toLowerCase()
   if (!searchText) return rows.filter(({ above }) => above.every((key) => open.has(key)))
-  const found = rows.filter(({ isGroup, name }) => !isGroup && name.toLowerCase().includes(searchText))
-  const around = new Set(found.flatMap(({ above }) => above))
-  return rows.filter((row) => found.includes(row) || (row.isGroup && around.has(row.key)))
+  const matching = rows.filter(({ isGroup, name }) => !isGroup && name.toLowerCase().includes(searchText))
+  const around = new Set(matching.flatMap(({ above }) => above))
+  return rows.filter((row) => matching.includes(row) || (row.isGroup && around.has(row.key)))
 }
 
 /** Rounded to one decimal, like targets. */

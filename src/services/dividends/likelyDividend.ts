@@ -17,7 +17,7 @@ export function likelyDividend(
   events: DividendEvent[],
   typed: { asset_id: string; date: string; amount: number },
 ): { ex_date: string; share: DividendShare } | undefined {
-  const found = events.flatMap(({ ex_date, pay_date, is_manual, sub_holdings }) => {
+  const candidates = events.flatMap(({ ex_date, pay_date, is_manual, sub_holdings }) => {
     const isNear =
       daysBetween(typed.date, ex_date) <= 10 && daysBetween(pay_date || ex_date, typed.date) <= 20
     const share = sub_holdings.find(({ asset_id }) => asset_id === typed.asset_id)
@@ -25,7 +25,7 @@ export function likelyDividend(
     const gap = Math.abs(typed.amount / share.settled_earned - 1)
     return gap < likely ? { ex_date, share, gap, isKnown: gap <= sure && !is_manual } : []
   })
-  const missing = found.filter(({ share }) => !share.has_recorded)
-  const [nearest] = (missing.length ? missing : found).sort((one, other) => one.gap - other.gap)
+  const missing = candidates.filter(({ share }) => !share.has_recorded)
+  const [nearest] = (missing.length ? missing : candidates).sort((one, other) => one.gap - other.gap)
   return nearest && (nearest.share.has_recorded || !nearest.isKnown) ? nearest : undefined
 }

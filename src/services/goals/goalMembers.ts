@@ -31,10 +31,15 @@ export function offeredGroups<One extends Offered>(
   const matches = ({ name, code }: One) => [name, code].some((text) => text?.toLowerCase().includes(key))
   return portfolios
     .map(({ id, name }) => {
-      const own = assets.filter((asset) => asset.portfolio_id === id && matches(asset))
-      return { id, name, assets: own, amount: own.reduce((sum, { amount }) => sum + Number(amount), 0) }
+      const ofPortfolio = assets.filter((asset) => asset.portfolio_id === id && matches(asset))
+      return {
+        id,
+        name,
+        assets: ofPortfolio,
+        amount: ofPortfolio.reduce((sum, { amount }) => sum + Number(amount), 0),
+      }
     })
-    .filter(({ assets: own }) => own.length)
+    .filter(({ assets: ofPortfolio }) => ofPortfolio.length)
 }
 
 /**

@@ -87,8 +87,8 @@ function openPage(url: string): void {
 
 /** Groups the tools by purpose. Empty groups are omitted. */
 export function groupFeatureTools(tools: FeatureTool[]) {
-  const known = toolGroups.map((group) => group.key)
-  const groupOf = (tool: FeatureTool) => (known.includes(tool.group) ? tool.group : 'other')
+  const groupKeys = toolGroups.map((group) => group.key)
+  const groupOf = (tool: FeatureTool) => (groupKeys.includes(tool.group) ? tool.group : 'other')
   return toolGroups
     .map((group) => ({ ...group, tools: tools.filter((tool) => groupOf(tool) === group.key) }))
     .filter((group) => group.tools.length > 0)

@@ -106,15 +106,15 @@ export interface Extremes {
 
 /** The first point of equal ones; undefined without any value. */
 export function findExtremes(values: Values): Extremes | undefined {
-  let found: Extremes | undefined
+  let extremes: Extremes | undefined
   values.forEach((value, index) => {
     if (value === null || !Number.isFinite(value)) return
     const point = { value, index }
-    found ??= { highest: point, lowest: point }
-    if (value > found.highest.value) found.highest = point
-    if (value < found.lowest.value) found.lowest = point
+    extremes ??= { highest: point, lowest: point }
+    if (value > extremes.highest.value) extremes.highest = point
+    if (value < extremes.lowest.value) extremes.lowest = point
   })
-  return found
+  return extremes
 }
 
 /** Formats both values with enough decimals to distinguish them, if they differ by less than 0.1 万. */

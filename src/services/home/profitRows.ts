@@ -30,8 +30,8 @@ interface Source {
 export function profitRows(stats: HomeStats): ProfitRow[] {
   const { updatedCount, totalCount, positionCoveragePercent, cumulativeCoveragePercent } = stats
   const coverageText = (percent: unknown) => {
-    const known = readFigure(percent)
-    return known === undefined ? '' : `覆盖 ${Math.round(known)}%`
+    const coverage = readFigure(percent)
+    return coverage === undefined ? '' : `覆盖 ${Math.round(coverage)}%`
   }
   const counted = stats.cumulativeCoverage ? `覆盖 ${stats.cumulativeCoverage} 项` : ''
   const hasCounts = Boolean(totalCount) && typeof updatedCount === 'number'

@@ -8,7 +8,7 @@ export interface SurveyEntry {
 }
 export type SurveyEntries = Record<string, SurveyEntry>
 
-const known = ['single_choice', 'multi_choice', 'text']
+const supportedTypes = ['single_choice', 'multi_choice', 'text']
 const bySortOrder = (one: { sort_order?: number }, other: { sort_order?: number }) =>
   (one.sort_order ?? 0) - (other.sort_order ?? 0)
 
@@ -24,7 +24,7 @@ export const asksForWords = ({ options = [] }: SurveyQuestion, { optionIds }: Su
 /** The first required question without an answer. Questions of an unknown type are skipped. */
 export function missingAnswer(questions: SurveyQuestion[], entries: SurveyEntries): string {
   for (const { id, title, required, question_type } of questions) {
-    if (!required || !known.includes(question_type)) continue
+    if (!required || !supportedTypes.includes(question_type)) continue
     const { optionIds, text } = entries[id]!
     if (question_type === 'text' && !text.trim()) return `请填写：${title}`
     if (question_type !== 'text' && !optionIds.length) return `请选择：${title}`

@@ -134,9 +134,9 @@ export function resolveHomeToolKeys(
   config: HomeToolsConfig | null | undefined,
   tools: FeatureTool[] = featureCatalogue,
 ): string[] {
-  const known = tools.map((tool) => tool.key)
-  const lead = firstFilled(config?.visible, config?.order).filter((key) => known.includes(key))
-  return [...lead, ...known.filter((key) => !lead.includes(key))].slice(0, mostHomeTools)
+  const toolKeys = tools.map((tool) => tool.key)
+  const lead = firstFilled(config?.visible, config?.order).filter((key) => toolKeys.includes(key))
+  return [...lead, ...toolKeys.filter((key) => !lead.includes(key))].slice(0, mostHomeTools)
 }
 
 function firstFilled(...lists: unknown[]): string[] {

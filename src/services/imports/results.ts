@@ -47,12 +47,12 @@ export function readImportResult(recordId: string, user: User): ImportResult | u
 /** Keeps the latest twenty results of the user, for a month. */
 export function pruneImportResults(user: User): void {
   const ending = userScopedKey('', user)
-  const known = storageKeys()
+  const storedKeys = storageKeys()
     .filter((key) => key.startsWith(prefix) && key.endsWith(ending))
     .map((key) => ({ key, at: (readItem(key) as ImportResult | undefined)?.created_at ?? 0 }))
     .filter(({ at }) => at)
     .sort((one, other) => other.at - one.at)
-  known.forEach(({ key, at }, index) => {
+  storedKeys.forEach(({ key, at }, index) => {
     if (index >= mostKept || Date.now() - at > keptFor) removeItem(key)
   })
 }

@@ -30,8 +30,8 @@ export function saveVisionDraft(
 
 export async function saveDraftPictures(recordId: string, paths: string[], user: User): Promise<void> {
   const files = await Promise.all(paths.map(readFile))
-  const found = files.filter((file) => file !== undefined)
-  await saveFiles(nameOf(recordId, user), found).catch(warn)
+  const readable = files.filter((file) => file !== undefined)
+  await saveFiles(nameOf(recordId, user), readable).catch(warn)
 }
 
 export function readVisionDraft(recordId: string, user: User): VisionImportDraft | undefined {

@@ -152,10 +152,10 @@ export function missingFigure(row: VisionImportItem): 'quantity' | 'market_value
 export function fillByPrice(row: VisionImportItem, price: number, date?: string | null): VisionImportItem {
   const missing = missingFigure(row)
   if (!missing || !(price > 0)) return row
-  const found = { ...row, derived_nav: price, nav_date: date || null }
+  const priced = { ...row, derived_nav: price, nav_date: date || null }
   return missing === 'quantity'
-    ? { ...found, quantity: round(row.market_value! / price, 4), quantity_derived: true }
-    : { ...found, market_value: round(row.quantity! * price, 2) }
+    ? { ...priced, quantity: round(row.market_value! / price, 4), quantity_derived: true }
+    : { ...priced, market_value: round(row.quantity! * price, 2) }
 }
 
 const bareName = (name: string) => name.replace(/\(.*?\)|（.*?）|\d{5,6}|[\s.…]/g, '')
@@ -163,10 +163,10 @@ const bareName = (name: string) => name.replace(/\(.*?\)|（.*?）|\d{5,6}|[\s.�
 /** The asset's name in the picture, unless it is the official name, shortened or with the code. */
 function aliasOf(name: string, assetName: string): string | null {
   const read = bareName(name)
-  const own = bareName(assetName)
-  let known = 0
-  for (const sign of own) if (sign === read[known]) known++
-  return known < read.length && !read.includes(own) ? name : null
+  const assetLetters = bareName(assetName)
+  let matched = 0
+  for (const sign of assetLetters) if (sign === read[matched]) matched++
+  return matched < read.length && !read.includes(assetLetters) ? name : null
 }
 
 export const buildVisionConfirmItems = (

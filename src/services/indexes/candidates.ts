@@ -17,11 +17,11 @@ const boundName = ({ bound_index_name, bound_index_code }: IndexCandidate) =>
 /** Only those that match the search. */
 export function candidateGroups(candidates: IndexCandidate[], query: string) {
   const isFound = matching(query)
-  const found = candidates.filter(({ asset_name, code }) => isFound(asset_name, code))
+  const visible = candidates.filter(({ asset_name, code }) => isFound(asset_name, code))
   const group = (groupStatus: IndexCandidate['status']) =>
-    found.filter(({ status }) => status === groupStatus)
+    visible.filter(({ status }) => status === groupStatus)
   return {
-    isEmpty: !found.length,
+    isEmpty: !visible.length,
     included: group('included'),
     suggested: group('suggested_not_included'),
     other: group('other'),

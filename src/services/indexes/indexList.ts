@@ -71,8 +71,8 @@ export function sectionsOf(
   query: string,
 ): IndexSection[] {
   const isFound = matching(query)
-  const known = new Set(items.map(({ index_code }) => index_code))
-  const own = (fits: (item: IndexOverviewItem) => boolean) =>
+  const listedCodes = new Set(items.map(({ index_code }) => index_code))
+  const rowsThat = (fits: (item: IndexOverviewItem) => boolean) =>
     items
       .filter((item) => fits(item) && isFound(item.index_name, item.index_short_name, item.index_code))
       .map((item) => ({
@@ -82,7 +82,7 @@ export function sectionsOf(
         item,
       }))
   const others = supported
-    .filter(({ code, name, short_name }) => !known.has(code) && isFound(name, short_name, code))
+    .filter(({ code, name, short_name }) => !listedCodes.has(code) && isFound(name, short_name, code))
     .map(({ code, name, short_name }) => ({
       code,
       name: getIndexDisplayName(name, short_name),
@@ -97,17 +97,17 @@ export function sectionsOf(
     section(
       'shown',
       '显示中',
-      own(({ visible }) => visible),
+      rowsThat(({ visible }) => visible),
     ),
     section(
       'hidden',
       '已隐藏',
-      own(({ is_hidden }) => is_hidden),
+      rowsThat(({ is_hidden }) => is_hidden),
     ),
     section(
       'cleared',
       '已清仓',
-      own((item) => !item.has_position && !item.is_hidden && !item.force_show),
+      rowsThat((item) => !item.has_position && !item.is_hidden && !item.force_show),
     ),
     section('others', '未持有', others),
   ]

@@ -34,7 +34,7 @@ export function indexTrendChart(
 ): DrawnChart | undefined {
   if (!quotes.length) return undefined
   const closes = quotes.map(({ close }) => readFigure(close) ?? null)
-  const known = closes.filter((close) => close !== null)
+  const closingLevels = closes.filter((close) => close !== null)
   const cost = shows.cost && has_position ? readFigure(cost_point) : undefined
   const color = shows.isDark ? '#4D8DFF' : '#0052D9'
   const marks = shows.trades ? tradeMarks({ quotes, timeline }) : []
@@ -59,11 +59,11 @@ export function indexTrendChart(
         },
       ],
     },
-    options: known.length
+    options: closingLevels.length
       ? {
           yAxis: {
             scale: true,
-            ...boundsAround([...known, ...(cost === undefined ? [] : [cost])]),
+            ...boundsAround([...closingLevels, ...(cost === undefined ? [] : [cost])]),
             axisLabel: { formatter: levelText },
           },
           tooltip: {

@@ -102,11 +102,11 @@ export const isPremium = ({ direction, flow_type }: Pick<NewCashFlow, 'direction
 export function paidNear(
   days: string[],
   { premium_frequency, next_payment_date: due }: InsurancePolicy,
-  known: PolicyCashFlow[],
+  recorded: PolicyCashFlow[],
 ): string[] {
   const half = premiumInterval[premium_frequency] * 15
   const settled = days.filter((day) => !due || daysBetween(day, due) >= half)
-  const paid = known.filter(isPremium).map(({ flow_date }) => flow_date)
+  const paid = recorded.filter(isPremium).map(({ flow_date }) => flow_date)
   return [...new Set(paid)].filter(
     (date) => days.includes(date) || settled.some((day) => Math.abs(daysBetween(day, date)) < half),
   )

@@ -116,9 +116,9 @@ export function recognizedStatus(policy: RecognizedPolicy): RecognizedStatus {
 }
 
 /** The texts about all policies found. */
-export function recognitionSummary(found: RecognizedPolicy[]) {
-  const total = found.length
-  const count = (matches: (policy: RecognizedPolicy) => boolean) => found.filter(matches).length
+export function recognitionSummary(policies: RecognizedPolicy[]) {
+  const total = policies.length
+  const count = (matches: (policy: RecognizedPolicy) => boolean) => policies.filter(matches).length
   const failed = count(({ error }) => Boolean(error))
   const chosen = count(willBeImported)
   const incomplete = count((policy) => !policy.skipped && needsCompletion(policy))
@@ -153,24 +153,25 @@ export function recognitionSummary(found: RecognizedPolicy[]) {
 }
 
 /** The policies to import. Insured persons are matched by name; new ones are created, each once. */
-export async function draftsToImport(found: RecognizedPolicy[]): Promise<PolicyDraft[]> {
+export async function draftsToImport(policies: RecognizedPolicy[]): Promise<PolicyDraft[]> {
   const keyOf = (type: SubjectType, name: string) => `${type} ${name}`
-  const known = new Map(
+  const subjectsByKey = new Map(
     (await call(getInsuranceSubjects, {})).map(({ id, name, subject_type }) => [
       keyOf(subject_type, name),
       id,
     ]),
   )
   const drafts: PolicyDraft[] = []
-  for (const { draft, insured, insuredType: subject_type } of found) {
+  for (const { draft, insured, insuredType: subject_type } of policies) {
     const ids: string[] = []
     for (const name of insured) {
       const key = keyOf(subject_type, name)
       try {
         const body = { name, subject_type }
         // The idempotency key makes it safe to retry.
-        const id = known.get(key) ?? (await call(createInsuranceSubject, { body }, { key: randomId() })).id
-        known.set(key, id)
+        const id =
+          subjectsByKey.get(key) ?? (await call(createInsuranceSubject, { body }, { key: randomId() })).id
+        subjectsByKey.set(key, id)
         ids.push(id)
       } catch (failure) {
         console.warn('[insurance] 新建被保对象失败:', failure)

@@ -74,12 +74,12 @@ export function trendRows(sheet: BalanceSheet, range: keyof BalanceSheet['trends
 }
 
 export function trendExplanation(sheet: BalanceSheet): string {
-  const { display_currency: display, liability_display_currency: own = 'CNY' } = sheet
+  const { display_currency: display, liability_display_currency: ownCurrency = 'CNY' } = sheet
   if (isForeign(sheet)) {
     return `趋势表按你的主货币（${display}）汇总，每个数据点按当日历史汇率折算，汇率波动可能导致曲线起伏。`
   }
-  if (own !== 'CNY') {
-    return `当前负债为单一外币（${own}），趋势表按原币种展示。多币种场景下汇总为人民币。`
+  if (ownCurrency !== 'CNY') {
+    return `当前负债为单一外币（${ownCurrency}），趋势表按原币种展示。多币种场景下汇总为人民币。`
   }
   return '负债趋势按人民币汇总，汇率波动可能导致曲线起伏。'
 }

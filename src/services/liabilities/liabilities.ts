@@ -110,11 +110,11 @@ export function debtTotals(liabilities: Liability[]): DebtTotals {
     if (owed > 0) rates.set(original_currency, figure(cny_amount) / owed)
   }
   // A foreign debt without an outstanding amount has no exchange rate.
-  const known = open.filter(({ original_currency }) => rates.has(original_currency))
+  const convertible = open.filter(({ original_currency }) => rates.has(original_currency))
   const inCny = (amount: unknown, { original_currency }: Liability) =>
     figure(amount) * rates.get(original_currency)!
-  const borrowed = sum(known.map((debt) => inCny(debt.principal, debt)))
-  const owed = sum(known.map((debt) => inCny(debt.outstanding_amount, debt)))
+  const borrowed = sum(convertible.map((debt) => inCny(debt.principal, debt)))
+  const owed = sum(convertible.map((debt) => inCny(debt.outstanding_amount, debt)))
   return {
     currency,
     total: currency === 'CNY' ? cny : sum(open.map((debt) => figure(debt.display_outstanding_amount))),
@@ -129,8 +129,8 @@ export function shareOfDebts({ cny_amount }: Liability, { cny }: DebtTotals): st
 
 /** The outstanding amount in the user's currency, if that is another one. */
 export function convertedDebt(liability: Liability): { amount: number; currency: string } | undefined {
-  const { original_currency: own, display_currency: display = 'CNY' } = liability
-  if (display === own) return undefined
+  const { original_currency: ownCurrency, display_currency: display = 'CNY' } = liability
+  if (display === ownCurrency) return undefined
   const amount = display === 'CNY' ? liability.cny_amount : liability.display_outstanding_amount
   return figure(amount) ? { amount: figure(amount), currency: display } : undefined
 }

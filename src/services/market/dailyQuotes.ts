@@ -63,9 +63,9 @@ function indexGroups(holdings: DailyQuoteHolding[], total: number, mode: QuoteSo
     if (!code || holding.is_exchange_traded || getQuoteChangeValue(holding) === null) continue
     groups.set(code, [...(groups.get(code) ?? []), holding])
   }
-  const found = [...groups].map(([code, items]) => {
-    const newest = items.reduce((known, one) =>
-      (one.data_date ?? '') > (known.data_date ?? '') ? one : known,
+  const rows = [...groups].map(([code, items]) => {
+    const newest = items.reduce((latest, one) =>
+      (one.data_date ?? '') > (latest.data_date ?? '') ? one : latest,
     )
     const amount = totalOf(items)
     return {
@@ -82,7 +82,7 @@ function indexGroups(holdings: DailyQuoteHolding[], total: number, mode: QuoteSo
       })),
     }
   })
-  return sortBy(found, mode, ({ change }) => change)
+  return sortBy(rows, mode, ({ change }) => change)
 }
 
 const liveGroups = [
@@ -114,9 +114,9 @@ export function arrangeQuotes(holdings: DailyQuoteHolding[], total: number, mode
   const live = holdings.filter((one) => one.is_exchange_traded && changes.get(one) !== null)
   const bucket = (label: string, tone: 'up' | 'down' | 'unknown', isIn: (change: number) => boolean) => {
     // Without a change, there is no direction.
-    const found = holdings.filter((one) => isIn(changes.get(one) ?? 0))
-    const amount = totalOf(found)
-    return { label, tone, count: found.length, amount, share: partOf(amount, total) }
+    const inBucket = holdings.filter((one) => isIn(changes.get(one) ?? 0))
+    const amount = totalOf(inBucket)
+    return { label, tone, count: inBucket.length, amount, share: partOf(amount, total) }
   }
   return {
     distribution: [

@@ -106,19 +106,19 @@ export function groupQuotes(
       group('none', '暂无预估', empty, { folded: valued.length > 0 }),
     ].filter(({ rows }) => rows.length)
   }
-  const categories = new Map<string, { title: string; own: DailyQuoteHolding[] }>()
+  const categories = new Map<string, { title: string; members: DailyQuoteHolding[] }>()
   for (const holding of holdings) {
     const { key, title } = getQuoteCategory(holding)
-    const known = categories.get(key)
-    if (known) known.own.push(holding)
-    else categories.set(key, { title, own: [holding] })
+    const category = categories.get(key)
+    if (category) category.members.push(holding)
+    else categories.set(key, { title, members: [holding] })
   }
   return [...categories]
-    .map(([key, { title, own }]) => {
-      const known = own.filter(isValued)
-      const rest = own.filter((one) => !isValued(one))
-      const unfold = `展开 ${own.length} 只${rest.length ? `（${known.length} 只有预估）` : ''}`
-      return group(key, title, [...byChange(known), ...rest], { sum: sumOf(known), unfold })
+    .map(([key, { title, members }]) => {
+      const withValue = members.filter(isValued)
+      const rest = members.filter((one) => !isValued(one))
+      const unfold = `展开 ${members.length} 只${rest.length ? `（${withValue.length} 只有预估）` : ''}`
+      return group(key, title, [...byChange(withValue), ...rest], { sum: sumOf(withValue), unfold })
     })
     .sort(
       (one, other) =>

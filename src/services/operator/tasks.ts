@@ -11,10 +11,10 @@ const groupOf = ({ group }: AdminTask) => group || '其他'
 export function groupChoices(tasks: AdminTask[]): { value: string; label: string }[] {
   const counts = new Map<string, number>()
   for (const task of tasks) counts.set(groupOf(task), (counts.get(groupOf(task)) ?? 0) + 1)
-  const found = [...counts.keys()]
+  const present = [...counts.keys()]
   const groups = [
     ...knownGroups.filter((group) => counts.has(group)),
-    ...found.filter((group) => !knownGroups.includes(group)),
+    ...present.filter((group) => !knownGroups.includes(group)),
   ]
   return [
     { value: '', label: `全部 ${tasks.length}` },

@@ -63,9 +63,9 @@ export const emptyVersion = (): VersionForm => ({
 
 /** Reads the version that the list has passed on; undefined if it is invalid. */
 export function readHandedVersion(handed: unknown): AppVersionRecord | undefined {
-  const found = typeof handed === 'string' ? parse(handed) : handed
-  return typeof found === 'object' && found !== null && 'id' in found
-    ? (found as AppVersionRecord)
+  const parsed = typeof handed === 'string' ? parse(handed) : handed
+  return typeof parsed === 'object' && parsed !== null && 'id' in parsed
+    ? (parsed as AppVersionRecord)
     : undefined
 }
 

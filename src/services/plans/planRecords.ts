@@ -134,6 +134,6 @@ export function sentSize(
 /** Converts a typed amount to the asset's currency. */
 export function ownAmount(record: RecurringRecord, typed: number): number | undefined {
   const { is_hk_connect: isHkConnect, exchange_rate: exchangeRate } = record
-  const own = hkConnectAmountsFromCny({ amount: typed, isHkConnect, exchangeRate })
-  return own ? Number(own.amount) : undefined
+  const inHkd = hkConnectAmountsFromCny({ amount: typed, isHkConnect, exchangeRate })
+  return inHkd ? Number(inHkd.amount) : undefined
 }

@@ -65,13 +65,13 @@ export interface PlanSection {
 /** The plans of a holding by type: transfers for custom assets, purchases and sales for others. */
 export function planSections(plans: RecurringPlan[], asset: Pick<Asset, 'is_custom'>): PlanSection[] {
   const section = (type: RecurringPlanType, empty: string, offersMore = true): PlanSection => {
-    const own = plans.filter((plan) => plan.type === type)
+    const ofType = plans.filter((plan) => plan.type === type)
     return {
       type,
       title: planTypeLabels[type]!,
-      plans: own,
+      plans: ofType,
       empty,
-      canAdd: offersMore && own.length < mostPlans,
+      canAdd: offersMore && ofType.length < mostPlans,
     }
   }
   if (asset.is_custom) return [section('deposit', '暂无转入计划'), section('withdraw', '暂无转出计划')]

@@ -24,10 +24,10 @@ export function rerunFee(
     return toRoundedString(hkConnectValueToCny(fee_value ?? 0, record.is_hk_connect, record.exchange_rate), 2)
   const worth = readNumber(size)
   if (isByQuantity(record)) {
-    const own = calcFeeFromAmount((worth ?? 0) * numberOrZero(price), fee_value)
-    return own === null
+    const fee = calcFeeFromAmount((worth ?? 0) * numberOrZero(price), fee_value)
+    return fee === null
       ? ''
-      : toRoundedString(hkConnectValueToCny(own, record.is_hk_connect, record.exchange_rate), 2)
+      : toRoundedString(hkConnectValueToCny(fee, record.is_hk_connect, record.exchange_rate), 2)
   }
   const isInside = type === 'buy' || type === 'deposit'
   return toRoundedString((isInside ? calcFeeFromInclusiveAmount : calcFeeFromAmount)(worth, fee_value), 2)
@@ -59,11 +59,11 @@ export function rerunBody(record: RecurringRecord, { date, price, size, fee }: R
 
 /** Converts the backend's reason to a message for the form. */
 export function rerunRefusal(reason: string): string {
-  const known: [part: string, text: string][] = [
+  const reasons: [part: string, text: string][] = [
     ['已有同一计划', '该日期已有定投记录，请换一天'],
     ['已有同方向交易', '该日期已有交易，请先核对'],
     ['手续费', '手续费不能大于等于金额'],
     ['价格', '请输入有效价格'],
   ]
-  return known.find(([part]) => reason.includes(part))?.[1] ?? reason
+  return reasons.find(([part]) => reason.includes(part))?.[1] ?? reason
 }

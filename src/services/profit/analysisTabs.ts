@@ -24,8 +24,8 @@ export const readTabOrder = (order: unknown): string[] | undefined =>
 /** The views in the user's order, followed by the others. If a key occurs twice, the last position counts. */
 export function arrangeTabs(order: readonly string[] = []): AnalysisTab[] {
   const positionOf = (tab: AnalysisTab) => {
-    const own = order.lastIndexOf(tab.value)
-    return own < 0 ? 1000 + analysisTabs.indexOf(tab) : own
+    const position = order.lastIndexOf(tab.value)
+    return position < 0 ? 1000 + analysisTabs.indexOf(tab) : position
   }
   return [...analysisTabs].sort((one, other) => positionOf(one) - positionOf(other))
 }

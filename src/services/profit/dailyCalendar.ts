@@ -28,17 +28,17 @@ export function dayCells(
   today: string,
   profits?: ProfitMonth,
 ): PnlCalendarDay[] {
-  const known = new Map(profits?.days.map((day) => [day.date, day]))
+  const daysByDate = new Map(profits?.days.map((day) => [day.date, day]))
   return Array.from({ length: daysInMonth(year, month) }, (_, index) => {
     const dateStr = `${year}-${twoDigits(month)}-${twoDigits(index + 1)}`
-    const found = known.get(dateStr)
-    const pnl = found && shownProfit(found, profits?.display_currency)
+    const day = daysByDate.get(dateStr)
+    const pnl = day && shownProfit(day, profits?.display_currency)
     const hasFigure = pnl !== undefined
     return {
       day: index + 1,
       dateStr,
       pnl,
-      rate: found?.return_rate,
+      rate: day?.return_rate,
       hasValue: hasFigure,
       hasData: hasFigure,
       isToday: dateStr === today,

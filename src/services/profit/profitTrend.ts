@@ -20,7 +20,7 @@ export function profitTrendChart(trend: ProfitTrend, { isDark, mask }: ChartLook
   const { lines, symbol } = linesOf(trend)
   const dates = normalizeDateKeys(trend.categories)
   const values = lines[0]?.data ?? []
-  const known = values.flatMap((value, index) =>
+  const points = values.flatMap((value, index) =>
     typeof value === 'number' ? [{ value, date: dates[index] ?? '' }] : [],
   )
   const options: ChartOptions = {
@@ -34,7 +34,7 @@ export function profitTrendChart(trend: ProfitTrend, { isDark, mask }: ChartLook
     }),
   }
   return {
-    extremes: extremesOf(known).map(({ label, date, value }) => ({
+    extremes: extremesOf(points).map(({ label, date, value }) => ({
       label,
       date,
       text: formatSignedMoney(round(value, 2), symbol),

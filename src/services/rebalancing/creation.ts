@@ -29,7 +29,7 @@ let draft = emptyDraft()
 export const rebalanceCreateState = {
   get: (): PlanDraft => draft,
   /** Starts a new plan, optionally with initial data. */
-  reset: (known: Partial<PlanDraft> = {}) => void (draft = { ...emptyDraft(), ...known }),
+  reset: (initial: Partial<PlanDraft> = {}) => void (draft = { ...emptyDraft(), ...initial }),
 }
 
 export function uniquePlanName(base: string, names: string[]): string {

@@ -113,8 +113,8 @@ export function overviewLevel(level: PlanNode[]): OverviewLevel {
 /** The categories that the user has opened, by their names. */
 export function nodesOnPath(tree: PlanNode[], names: string[]): PlanNode[] {
   const [name, ...below] = names
-  const found = tree.find((node) => node.name === name)
-  return found ? [found, ...nodesOnPath(found.children ?? [], below)] : []
+  const node = tree.find((node) => node.name === name)
+  return node ? [node, ...nodesOnPath(node.children ?? [], below)] : []
 }
 
 /** Shortens the path to a category to one line, keeping its start and end. */

@@ -21,8 +21,8 @@ export const scopeText = (type: TagType): string =>
 /** The types available in one of these scopes. */
 export function listedTagTypes(types: TagType[], scopes: ReadonlySet<string>): TagType[] {
   return ownTagTypes(types).filter((type) => {
-    const own = scopesOf(type)
-    return own.length === 0 || own.some((scope) => scopes.has(scope))
+    const scopesOfType = scopesOf(type)
+    return scopesOfType.length === 0 || scopesOfType.some((scope) => scopes.has(scope))
   })
 }
 

@@ -16,12 +16,12 @@ export interface SimpleForm {
 }
 
 export function simpleFormOf({ type, date, remark, ...entry }: Transaction): SimpleForm {
-  const known = entry.original_amount ?? entry.amount
+  const amount = entry.original_amount ?? entry.amount
   const fee = Number(entry.original_fee ?? entry.fee) || 0
   return {
     direction: type || 'buy',
     date: date ? formatDate(date) : '',
-    amount: known === null || known === undefined ? '' : Number(known).toFixed(2),
+    amount: amount === null || amount === undefined ? '' : Number(amount).toFixed(2),
     price: '',
     quantity: '',
     fee: fee ? fee.toFixed(2) : '',

@@ -133,9 +133,9 @@ export function tradeTotals(entries: Transaction[], currency: string): TradeTota
     unit: string,
     belongs: (entry: Transaction) => boolean,
   ) => {
-    const found = entries.filter((entry) => !entry.is_pending && belongs(entry))
-    const amount = found.reduce((sum, entry) => sum + tradeAmountIn(entry, currency), 0)
-    return { label, tone, amount: round(amount, 2), count: `${found.length} ${unit}` }
+    const matching = entries.filter((entry) => !entry.is_pending && belongs(entry))
+    const amount = matching.reduce((sum, entry) => sum + tradeAmountIn(entry, currency), 0)
+    return { label, tone, amount: round(amount, 2), count: `${matching.length} ${unit}` }
   }
   const isPaid = (mode: string) => (entry: Transaction) =>
     entry.type === 'dividend' && entry.sub_type === mode

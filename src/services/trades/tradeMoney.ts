@@ -25,10 +25,10 @@ export function tradeAmount(entry: Partial<Transaction>): TradeMoney {
 
 /** The amount in another currency, converted with the trade's exchange rate, so that trades can be added up. */
 export function tradeAmountIn(entry: Partial<Transaction>, currency: string): number {
-  const { value, currency: own } = tradeAmount(entry)
+  const { value, currency: ownCurrency } = tradeAmount(entry)
   const rate = valueOf(entry.exchange_rate) || 1
-  if (own === currency) return value
-  return own === 'CNY' ? value / rate : value * rate
+  if (ownCurrency === currency) return value
+  return ownCurrency === 'CNY' ? value / rate : value * rate
 }
 
 /**

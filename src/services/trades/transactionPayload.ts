@@ -58,8 +58,8 @@ export function buildTransactionPayload(form: TransactionForm): TransactionPaylo
       : { ...common, ...quantityCorrection(form) }
   }
   const figures = hkConnect ? hkConnectDividend(form) : trade(form)
-  const known = type === 'dividend' && form.dividendId ? { dividend_id: form.dividendId } : {}
-  return { ...common, ...figures, ...funding(form), ...known }
+  const dividendLink = type === 'dividend' && form.dividendId ? { dividend_id: form.dividendId } : {}
+  return { ...common, ...figures, ...funding(form), ...dividendLink }
 }
 
 function rateOf(form: TransactionForm): number {

@@ -50,7 +50,7 @@ export function useBackfillSaving(
       () => undefined,
     )
     const price = quote?.has_price ? quote.original_price : null
-    const asked = rows.value.find((known) => known.key === row.key && known.date === row.date)
+    const asked = rows.value.find((other) => other.key === row.key && other.date === row.date)
     if (asked) change({ ...moveRow(asked, date), ...(price && { found: { date, price: String(price) } }) })
   }
 

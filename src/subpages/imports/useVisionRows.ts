@@ -33,7 +33,7 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
   const find = (index: number) => rows.value.find(({ row_index }) => row_index === index)
 
   function replace(row: VisionImportItem): VisionImportItem {
-    rows.value = rows.value.map((known) => (known.row_index === row.row_index ? row : known))
+    rows.value = rows.value.map((other) => (other.row_index === row.row_index ? row : other))
     changed()
     return row
   }
@@ -138,10 +138,14 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
     replace(row)
     const isLatest = beginChoice(row.row_index)
     const params = { keyword: code, limit: 20 }
-    const found = await call(searchInstruments, params, { errorDisplay: 'silent' }).catch(() => undefined)
+    const instruments = await call(searchInstruments, params, { errorDisplay: 'silent' }).catch(
+      () => undefined,
+    )
     if (!isLatest()) return
-    if (!found) return showInfo('切换失败，请重试')
-    const other = found.find((entry) => entry.code === code && Boolean(entry.is_exchange_traded) === isTraded)
+    if (!instruments) return showInfo('切换失败，请重试')
+    const other = instruments.find(
+      (entry) => entry.code === code && Boolean(entry.is_exchange_traded) === isTraded,
+    )
     if (!other) return showInfo('该形态暂不可用')
     if (!(await match(row.row_index, other, isLatest))) return showInfo('切换失败，请重试')
     const matched = find(row.row_index)

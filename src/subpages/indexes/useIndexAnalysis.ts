@@ -8,11 +8,11 @@ type Params = { range: TimeRange } & ({ code: string } | { id: string })
 
 async function fetchAnalysis(params: Params, options: CallOptions): Promise<IndexAnalysis> {
   if ('id' in params) return call(getIndexPlan, params, options)
-  const found = await call(getIndexAnalysis, params, options).catch((failure: { statusCode?: number }) => {
+  const analysis = await call(getIndexAnalysis, params, options).catch((failure: { statusCode?: number }) => {
     throw failure.statusCode === 400 ? { ...failure, statusCode: 404 } : failure
   })
-  if (!found.index_code || found.index_code === params.code) return found
-  console.warn('[index-detail] 接口返回的指数与请求不一致，已丢弃', params.code, found.index_code)
+  if (!analysis.index_code || analysis.index_code === params.code) return analysis
+  console.warn('[index-detail] 接口返回的指数与请求不一致，已丢弃', params.code, analysis.index_code)
   throw Object.assign(new Error('another index'), { statusCode: 404 })
 }
 

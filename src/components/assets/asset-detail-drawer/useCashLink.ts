@@ -24,9 +24,11 @@ export function useCashLink({ item, save }: ShownHolding) {
   /** The user's choice until the backend has stored it. */
   const chosen = shallowRef<Link & { id: string }>()
   const link = computed<(Link & Partial<AssetCashLink>) | undefined>(() => {
-    const own = chosen.value?.id === item.value?.id ? chosen.value : undefined
+    const ownChoice = chosen.value?.id === item.value?.id ? chosen.value : undefined
     const { linked_asset_id: id, linked_asset_name: name } = item.value ?? {}
-    return own ?? query.data.value ?? (id ? { mode: 'asset', linked_asset_name: name ?? '' } : undefined)
+    return (
+      ownChoice ?? query.data.value ?? (id ? { mode: 'asset', linked_asset_name: name ?? '' } : undefined)
+    )
   })
   const isUnread = computed(() => !link.value && query.problem.value !== '')
 
@@ -57,7 +59,7 @@ export function useCashLink({ item, save }: ShownHolding) {
       send,
       done,
       icon: 'none',
-      onSuccess: () => item.value?.id === id && query.change((known) => ({ ...known, ...own })),
+      onSuccess: () => item.value?.id === id && query.change((current) => ({ ...current, ...own })),
     })
     if (chosen.value === choice) chosen.value = undefined
   }
@@ -78,12 +80,12 @@ export function useCashLink({ item, save }: ShownHolding) {
       async (id, context) => {
         // Resetting the holding's cash mode also removes its linked asset: do it before linking, in every attempt,
         // and restore the mode if linking fails.
-        const own = former === 'none' || former === 'cash' ? former : undefined
-        if (own) await call(setCashLink, { id, body: { mode: 'inherit' } }, silent)
+        const formerMode = former === 'none' || former === 'cash' ? former : undefined
+        if (formerMode) await call(setCashLink, { id, body: { mode: 'inherit' } }, silent)
         try {
           await call(setDividendPreference, { id, body: { linked_asset_id: linked.id } }, context)
         } catch (failure) {
-          if (own) await call(setCashLink, { id, body: { mode: own } }, silent).catch(() => {})
+          if (formerMode) await call(setCashLink, { id, body: { mode: formerMode } }, silent).catch(() => {})
           throw failure
         }
       },

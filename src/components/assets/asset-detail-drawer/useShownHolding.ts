@@ -26,8 +26,8 @@ export function useShownHolding() {
 
   const item = computed(() => {
     const { value: stored } = query.data
-    const own = waiting.value.filter(({ id }) => id === stored?.id)
-    return stored && own.reduce<Asset>((shown, { change }) => ({ ...shown, ...change }), stored)
+    const ofHolding = waiting.value.filter(({ id }) => id === stored?.id)
+    return stored && ofHolding.reduce<Asset>((shown, { change }) => ({ ...shown, ...change }), stored)
   })
 
   /** Sends one choice after the other, so that the last one wins. */

@@ -137,9 +137,9 @@ export function useCustomAssetForm(portfolioId: () => string) {
   const change = (asset: Asset, filled: CustomAssetForm) =>
     mutate(async () => {
       const stored = await call(getAsset, { id: asset.id }, silentErrors)
-      const known = editCustomAssetForm(stored)
-      const draft = mergeEdits(known, editCustomAssetForm(asset), filled, together)
-      const body = customAssetChange(draft, stored.portfolio_id, known)
+      const latest = editCustomAssetForm(stored)
+      const draft = mergeEdits(latest, editCustomAssetForm(asset), filled, together)
+      const body = customAssetChange(draft, stored.portfolio_id, latest)
       return {
         name: '这项资产',
         draft: { ...draft, id: asset.id },

@@ -111,7 +111,7 @@ function shapeTrend({ xAxis, series }: ChartData, view: ChartView): ChartViewDat
 }
 
 function labelledExtremes(values: (number | null)[], symbol: string) {
-  const known = values.filter((value) => value !== null)
+  const numbers = values.filter((value) => value !== null)
   /** Aligns the labels at both ends inwards, so that they don't cover the axis or leave the chart. */
   const align = (value: number) =>
     ({ 0: 'left', [values.length - 1]: 'right' })[values.indexOf(value)] ?? 'center'
@@ -119,7 +119,7 @@ function labelledExtremes(values: (number | null)[], symbol: string) {
     type,
     name,
     itemStyle: { color },
-    label: { align: align(Math[type](...known)) },
+    label: { align: align(Math[type](...numbers)) },
   })
   return {
     symbol: 'circle',

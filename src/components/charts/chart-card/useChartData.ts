@@ -42,9 +42,9 @@ export function useChartData(
   )
   const drawn = computed(() => {
     if (!query.data.value?.success) return undefined
-    const found = readChartData(query.data.value, '暂无数据')
-    const isWhole = !found.data || Array.isArray(found.data) || isMonthlyBars(chart())
-    return isWhole ? found : { ...found, data: fromFirstValue(found.data as ChartData) }
+    const drawnData = readChartData(query.data.value, '暂无数据')
+    const isWhole = !drawnData.data || Array.isArray(drawnData.data) || isMonthlyBars(chart())
+    return isWhole ? drawnData : { ...drawnData, data: fromFirstValue(drawnData.data as ChartData) }
   })
   return { ...query, drawn }
 }

@@ -11,8 +11,10 @@ export function useChartPreview(draft: () => ChartDraft | undefined) {
   })
   const drawn = computed(() => {
     if (!query.data.value) return undefined
-    const found = readChartData(query.data.value, '当前选择的范围内暂无数据')
-    return found.data && !Array.isArray(found.data) ? { ...found, data: fromFirstValue(found.data) } : found
+    const drawnData = readChartData(query.data.value, '当前选择的范围内暂无数据')
+    return drawnData.data && !Array.isArray(drawnData.data)
+      ? { ...drawnData, data: fromFirstValue(drawnData.data) }
+      : drawnData
   })
   return {
     drawn,

@@ -117,8 +117,8 @@ export function nearestInPlot(chart: Chart, x: number, y: number): { x: number; 
 /** The item at a point. For pies and rings, also finds the sector whose angle contains a point beside it. */
 export function findItemAt(chart: Chart, x: number, y: number): ChartItem | undefined {
   const { target, topTarget } = chart.getZr().handler.findHover(x, y)
-  for (const found of [target, topTarget]) {
-    for (let element = found as CanvasElement | undefined; element; element = element.parent) {
+  for (const start of [target, topTarget]) {
+    for (let element = start as CanvasElement | undefined; element; element = element.parent) {
       const { seriesIndex, dataIndex, dataType } = helper.getECData(element as never)
       if (seriesIndex != null && dataIndex != null) return { seriesIndex, dataIndex, dataType }
     }

@@ -25,16 +25,16 @@ export function useSettingSwitches(inputs: Inputs) {
     return member && store[member]
   }
   /** The values before any change by the user, to return to if the backend has no value. */
-  const known = Object.fromEntries(inputs.items.map((item) => [item.key, lastKnown(item)]))
+  const initial = Object.fromEntries(inputs.items.map((item) => [item.key, lastKnown(item)]))
 
   function storedValue(item: SettingSwitch): boolean | undefined {
     const stored = readStoredSwitch(valueOf(item.settingKey), item.defaultValue)
     if (stored !== undefined || !settings.data.value) return stored
-    return (item.fallbackKey ? known[item.key] : undefined) ?? item.defaultValue ?? false
+    return (item.fallbackKey ? initial[item.key] : undefined) ?? item.defaultValue ?? false
   }
 
   /** Undefined if neither the backend nor this device knows the value. */
-  const isOn = (item: SettingSwitch) => storedValue(item) ?? known[item.key]
+  const isOn = (item: SettingSwitch) => storedValue(item) ?? initial[item.key]
   const values = computed(() => Object.fromEntries(inputs.items.map((item) => [item.key, isOn(item)])))
 
   function updateStore({ storeSetter }: SettingSwitch, on: boolean | undefined) {

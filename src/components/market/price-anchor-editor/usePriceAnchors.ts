@@ -100,9 +100,9 @@ export function usePriceAnchors() {
     const { original_price, price, price_date } = asset.data.value ?? {}
     // `price` is in CNY, but target prices are in the holding's own currency.
     const own = original_price ?? (getOriginalCurrency(asset.data.value) === 'CNY' ? price : null)
-    const known = anchors.data.value?.find(({ current_price: current }) => current != null)
+    const anchor = anchors.data.value?.find(({ current_price: current }) => current != null)
     return own == null
-      ? { price: readFigure(known?.current_price), date: known?.price_date ?? '' }
+      ? { price: readFigure(anchor?.current_price), date: anchor?.price_date ?? '' }
       : { price: readFigure(own), date: price_date ?? '' }
   })
 

@@ -10,8 +10,8 @@ const scales = [0.46, 0.46, 0.4, 0.34, 0.32]
 
 /** The user's own text, or else the initials of the name. */
 export function avatarLetters(text: string | null | undefined, name: string | null | undefined): string[] {
-  const own = text?.trim()
-  if (own) return [...own].slice(0, 4)
+  const typed = text?.trim()
+  if (typed) return [...typed].slice(0, 4)
   const letters = [...(name ?? '').trim()]
   const [first = 'P'] = letters
   return /[a-z]/i.test(first) ? [first.toUpperCase()] : letters.slice(0, 2)

@@ -42,8 +42,8 @@ export function useTagSheet<Subject, Types, Stored>(
     const former = chosen.value ? before : edited
     // Read it before waiting, as the sheet may be opened for another subject meanwhile.
     const { value: about } = subject
-    const [known, now] = await Promise.all([types.renew(), stored.renew()])
-    const [latest, initial, changed] = [read(now, known, about), former, edited].map((tags) =>
+    const [tagTypes, now] = await Promise.all([types.renew(), stored.renew()])
+    const [latest, initial, changed] = [read(now, tagTypes, about), former, edited].map((tags) =>
       Object.fromEntries(tags),
     )
     return new Map(Object.entries(mergeEdits(latest!, initial!, changed!)))

@@ -13,8 +13,8 @@ export async function openCashAccount(
 ): Promise<string | undefined> {
   const params = { ensure: true, include_disabled: false, currency }
   // Refetch even after a failure: the account may have been created although the response was lost.
-  const known = await call(getCashAccounts, params, options).finally(() =>
+  const accounts = await call(getCashAccounts, params, options).finally(() =>
     invalidateQueries(getCashAccounts.path),
   )
-  return known[0]?.id
+  return accounts[0]?.id
 }

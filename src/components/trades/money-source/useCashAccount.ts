@@ -11,8 +11,8 @@ export function useCashAccount(currency: () => string | undefined) {
   const cashAccount = computed<CashAccount | null>(() => {
     const wantedCurrency = currency()
     if (!accounts.data.value || !wantedCurrency) return null
-    const known = accounts.data.value.find((each) => each.currency === wantedCurrency)
-    if (known) return known.enabled ? known : null
+    const account = accounts.data.value.find((each) => each.currency === wantedCurrency)
+    if (account) return account.enabled ? account : null
     return { id: '', currency: wantedCurrency, enabled: true, balance: 0 }
   })
   return { accounts, cashAccount }

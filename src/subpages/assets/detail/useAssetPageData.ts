@@ -12,13 +12,13 @@ const pageSize = 200
 
 /** Loads all pages, as the sums need every transaction. */
 async function fetchAllTrades({ asset_id }: { asset_id: string }, display: CallOptions): Promise<Trade[]> {
-  const found = new Map<string, Trade>()
+  const loaded = new Map<string, Trade>()
   for (;;) {
-    const before = found.size
+    const before = loaded.size
     const next = await call(getTransactions, { asset_id, skip: before, limit: pageSize }, display)
-    for (const trade of next) found.set(trade.id, trade)
+    for (const trade of next) loaded.set(trade.id, trade)
     // 50 is the smallest page size that the backend may use.
-    if (found.size === before || next.length < 50) return [...found.values()]
+    if (loaded.size === before || next.length < 50) return [...loaded.values()]
   }
 }
 

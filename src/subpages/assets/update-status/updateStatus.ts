@@ -18,7 +18,7 @@ const reasons = [
  */
 export function waitingGroups(assets: WaitingAsset[]): WaitingGroup[] {
   const groups = new Map<string, WaitingGroup>(
-    reasons.map((known) => [known.reason, { ...known, isNew: known.reason === 'new_asset', assets: [] }]),
+    reasons.map((group) => [group.reason, { ...group, isNew: group.reason === 'new_asset', assets: [] }]),
   )
   for (const asset of assets) {
     const reason = asset.reason || 'awaiting_quote'

@@ -24,12 +24,12 @@ type LinkMode = (typeof linkModes)[number]['value']
 /** The settings for cash accounts, with optimistic updates. One change is saved at a time. */
 export function useCashSettings() {
   const stored = useQuery(getCashSettings)
-  const known = useQuery(getCashAccounts, () => ({ include_disabled: true }))
+  const accountsQuery = useQuery(getCashAccounts, () => ({ include_disabled: true }))
   const changing = shallowRef<CashSettings>({})
   const settings = computed(() => stored.data.value && { ...stored.data.value, ...changing.value })
   /** The account whose switch is being saved. */
   const switching = shallowRef<{ currency: string; enabled: boolean }>()
-  const accounts = known.data
+  const accounts = accountsQuery.data
   const inUse = computed(() => (accounts.value ?? []).filter(({ enabled }) => enabled))
   const linkMode = computed<LinkMode>(() => (settings.value?.link_mode === 'auto' ? 'auto' : 'manual'))
   const { mutate, isSaving } = useMutation()
@@ -112,11 +112,13 @@ export function useCashSettings() {
           { ensure: true, currency, include_disabled: true },
           context,
         ).finally(() => invalidateQueries(getCashAccounts.path))
-        known.change((before) => [...before.filter((one) => one.currency !== currency), ...opened])
+        accountsQuery.change((before) => [...before.filter((one) => one.currency !== currency), ...opened])
         return
       }
       await call(toggleCashAccount, { currency, body: { enabled } }, context)
-      known.change((before) => before.map((one) => (one.currency === currency ? { ...one, enabled } : one)))
+      accountsQuery.change((before) =>
+        before.map((one) => (one.currency === currency ? { ...one, enabled } : one)),
+      )
     }
     const others = inUse.value.filter((account) => account.currency !== currency).length
     const more = from_list === 'main' ? { enabled_count_after: others } : { is_new_account: isNew }
@@ -135,7 +137,7 @@ export function useCashSettings() {
 
   return {
     stored,
-    known,
+    accountsQuery,
     settings,
     accounts,
     inUse,

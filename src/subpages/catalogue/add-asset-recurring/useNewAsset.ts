@@ -15,8 +15,8 @@ export function useNewAsset(query: Record<string, string | undefined>) {
   const portfolios = useQuery(getPortfolios, () => (isNew ? {} : undefined))
   const portfolioId = shallowRef(query.portfolioId ?? '')
   const portfolio = computed(() => {
-    const { value: known = [] } = portfolios.data
-    return known.find(({ id }) => id === portfolioId.value) ?? known[0]
+    const { value: loaded = [] } = portfolios.data
+    return loaded.find(({ id }) => id === portfolioId.value) ?? loaded[0]
   })
   const { maskName } = useDesensitize()
   const choices = computed(() => [
@@ -51,7 +51,9 @@ export function useNewAsset(query: Record<string, string | undefined>) {
     if (!stored) return false
     const { answer: created } = stored
     if (created) {
-      portfolios.change((known) => (known.some(({ id }) => id === created.id) ? known : [...known, created]))
+      portfolios.change((current) =>
+        current.some(({ id }) => id === created.id) ? current : [...current, created],
+      )
       portfolioId.value = created.id
     }
     showToast({ title: '组合已创建，可到组合编辑修改' })

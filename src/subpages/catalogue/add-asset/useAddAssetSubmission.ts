@@ -122,8 +122,8 @@ export function useAddAssetSubmission(
   async function findStoredHolding(sent: FirstBuyPayload | SnapshotPayload, today: string) {
     const params = { portfolio_id: sent.portfolio_id }
     const holdings = await call(getAssets, params, { errorDisplay: 'silent' })
-    const known = (before ??= new Set(holdings.map(({ id }) => id)))
-    return holdings.find((holding) => !known.has(holding.id) && isSameHolding(holding, sent, today))
+    const earlierIds = (before ??= new Set(holdings.map(({ id }) => id)))
+    return holdings.find((holding) => !earlierIds.has(holding.id) && isSameHolding(holding, sent, today))
   }
 
   async function confirmAnother(): Promise<boolean> {

@@ -21,10 +21,10 @@ export function useMarketPrice(asset: ChosenAsset, report: Report) {
     const body = { asset_infos: [instrument], date: getTodayString(), force_refresh: isForced }
     try {
       const response = await call(getMarketPrices, { body }, display)
-      const found = marketPriceOf(instrument, response)
+      const market = marketPriceOf(instrument, response)
       report(
         'add_asset_price_status',
-        found?.price ? { status: 'ok', price_date: found.date } : { status: 'missing' },
+        market?.price ? { status: 'ok', price_date: market.date } : { status: 'missing' },
       )
       return response
     } catch (failure) {
@@ -40,11 +40,11 @@ export function useMarketPrice(asset: ChosenAsset, report: Report) {
     about: getMarketPrices,
     staleTime: 5 * 60_000,
   })
-  const found = computed(() => marketPriceOf(instrumentOf(asset), query.data.value))
+  const market = computed(() => marketPriceOf(instrumentOf(asset), query.data.value))
 
   return {
-    found,
-    currency: computed(() => (found.value?.original_currency || asset.currency).toUpperCase()),
+    market,
+    currency: computed(() => (market.value?.original_currency || asset.currency).toUpperCase()),
     isFetching: query.isFetching,
     async refresh(): Promise<boolean> {
       isForced = true

@@ -69,12 +69,12 @@ export function useNewHolding(
 
   // The current price
 
-  const known = computed(() => ({
-    market: market.found.value ?? {},
+  const marketData = computed(() => ({
+    market: market.market.value ?? {},
     exchangeRate:
-      usableRate(market.currency.value, market.found.value?.exchange_rate) ?? trade.exchange.rate.value,
+      usableRate(market.currency.value, market.market.value?.exchange_rate) ?? trade.exchange.rate.value,
   }))
-  const quoted = computed(() => resolveQuotePrice(known.value) ?? 0)
+  const quoted = computed(() => resolveQuotePrice(marketData.value) ?? 0)
   const typedPrice = shallowRef<string>()
   const price = computed({
     get: () => typedPrice.value ?? (quoted.value > 0 ? quoted.value.toFixed(4) : ''),
@@ -95,8 +95,8 @@ export function useNewHolding(
     alias: '',
     hkConnect,
     quoteCurrency: market.currency,
-    exchangeRate: computed(() => known.value.exchangeRate),
-    market: computed(() => known.value.market),
+    exchangeRate: computed(() => marketData.value.exchangeRate),
+    market: computed(() => marketData.value.market),
     price,
     quantity: '',
     amount: '',

@@ -18,8 +18,8 @@ export function useChartEditing(id: string) {
   const note = () => (stored.value = JSON.stringify(form.value))
   watch(
     charts.data,
-    (known) => {
-      const chart = known?.find((each) => each.id === id)
+    (list) => {
+      const chart = list?.find((each) => each.id === id)
       // Don't overwrite the user's changes with a refetched chart.
       if (!chart || form.value) return
       form.value = readChart(chart)

@@ -42,8 +42,8 @@ export function useWizard(id: string | undefined) {
   let before = emptyForm
   watch(
     charts.data,
-    (known) => {
-      const chart = known?.find((each) => each.id === id)
+    (list) => {
+      const chart = list?.find((each) => each.id === id)
       // Don't overwrite the user's changes with a refetched chart.
       if (!chart || isKnown.value) return
       before = form.value = readChart(chart)

@@ -42,23 +42,23 @@ export function useDividendConflicts(
   records: QueryResult<{ asset_id: string }, DividendRecord[]>,
   edit: (record: DividendRecord) => void,
 ) {
-  const known = () => records.data.value ?? []
+  const existing = () => records.data.value ?? []
 
   function editRecordOf(date: string) {
-    const record = known().find(({ ex_date }) => ex_date === date)
+    const record = existing().find(({ ex_date }) => ex_date === date)
     if (record) edit(record)
   }
 
   /** Resolves to whether the date already has a dividend. If so, the user was told. */
   async function isRecorded(date: string, check: 'exact' | 'submit_exact'): Promise<boolean> {
-    if (!recordOfDay(known(), date)) return false
+    if (!recordOfDay(existing(), date)) return false
     if (await wantsToEdit(date, check, check === 'exact' ? '更换日期' : '取消')) editRecordOf(date)
     return true
   }
 
   async function checkDate(date: string): Promise<void> {
     if (!date || (await isRecorded(date, 'exact'))) return
-    const near = recordNearby(known(), date)
+    const near = recordNearby(existing(), date)
     if (!near) return
     await confirms('similar', near.ex_date, ['change_date', 'confirm'], {
       title: '检测到相近分红记录',

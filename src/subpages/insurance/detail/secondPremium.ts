@@ -11,7 +11,7 @@ import { call } from '@/utils/call'
 /** The data with which a premium form was opened. */
 export interface Opened {
   policy: InsurancePolicy
-  known: PolicyCashFlow[]
+  payments: PolicyCashFlow[]
   isCurrent?: true
 }
 
@@ -21,7 +21,7 @@ export interface Opened {
  */
 export async function confirmSecond(days: string[], opened: Opened): Promise<boolean> {
   if (!opened.isCurrent) await fetchPayments(opened)
-  const paid = paidNear(days, opened.policy, opened.known)
+  const paid = paidNear(days, opened.policy, opened.payments)
   if (!paid.length) return true
   const same = paid.filter((date) => days.includes(date))
   const { confirm } = await showDialog({
@@ -44,11 +44,11 @@ async function fetchPayments(opened: Opened) {
   // If the connection is bad, use the records on the page.
   const silent = { errorDisplay: 'silent', timeout: 5000, retryCount: 0 } as const
   try {
-    const [policy, known] = await Promise.all([
+    const [policy, payments] = await Promise.all([
       call(getInsurancePolicy, { id }, silent),
       call(getPolicyCashFlows, { id }, silent),
     ])
-    Object.assign(opened, { policy, known, isCurrent: true })
+    Object.assign(opened, { policy, payments, isCurrent: true })
   } catch (failure) {
     console.warn('[secondPremium] 未能核对缴费记录:', failure)
   }

@@ -18,9 +18,9 @@ export async function askWhichDividend(
   // Continue if the request fails: the backend detects duplicates, too.
   const brief = await call(getDividendBrief, {}, { errorDisplay: 'silent' }).catch(() => undefined)
   const typed = { asset_id: draft.asset.id, date: draft.date, amount: amountOf(draft) }
-  const found = brief && likelyDividend([...brief.unrecorded, ...brief.upcoming, ...brief.recent], typed)
-  if (!found) return draft
-  const { ex_date, share } = found
+  const likely = brief && likelyDividend([...brief.unrecorded, ...brief.upcoming, ...brief.recent], typed)
+  if (!likely) return draft
+  const { ex_date, share } = likely
   const money = mask(formatMoney(share.settled_earned, getAssetDisplayCurrency(draft.asset)))
   const choice = await showActionSheet(
     [share.has_recorded ? '就是那一笔，不再记录' : '就是那一笔', '是另一笔分红'],

@@ -29,7 +29,7 @@ export function useDividendPreference({ asset, dividend, holding }: RecordFormSt
       name: '分红设置',
       send: (context) => call(setDividendPreference, { id, body: change }, context),
       onSuccess() {
-        holding.change((known) => ({ ...known, ...change }))
+        holding.change((current) => ({ ...current, ...change }))
         analytics.track('dividend_pref_set', {
           asset_id: id,
           mode: defaultMode.value,
