@@ -91,7 +91,7 @@ export function createBackend(options: BackendOptions): Backend {
 
   const app = new Hono()
   app.use(onlyOwnPages)
-  app.use(bodyLimit({ maxSize: largestBody, onError: () => fail(413, '内容太大，无法提交') }))
+  app.use(bodyLimit({ maxSize: maxBodySize, onError: () => fail(413, '内容太大，无法提交') }))
   app.use('/api/*', shrinkForOthers)
   app.get('/health', (call) => call.json({ status: 'ok' }))
   app.route('/api/v1', createApi({ ...context, tasks }, badDays, options.isTest))
@@ -169,7 +169,7 @@ function yearsAgo({ clock }: Context, count: number): string {
 }
 
 /** In bytes; more than the largest accepted file. Protects the server's memory from unauthenticated requests. */
-const largestBody = 32 * 1024 * 1024
+const maxBodySize = 32 * 1024 * 1024
 
 const ownHosts = ['127.0.0.1', 'localhost', '[::1]']
 

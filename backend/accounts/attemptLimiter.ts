@@ -14,12 +14,12 @@ export interface AttemptLimiter {
 
 interface Limit {
   /** How many failures are allowed within `minutes` of the first one. */
-  most: number
+  attempts: number
   minutes: number
   refusal: string
 }
 
-export function createAttemptLimiter(clock: Clock, { most, minutes, refusal }: Limit): AttemptLimiter {
+export function createAttemptLimiter(clock: Clock, { attempts, minutes, refusal }: Limit): AttemptLimiter {
   const tried = new Map<string, { wrong: number; until: number }>()
 
   function removeExpired() {
@@ -30,7 +30,7 @@ export function createAttemptLimiter(clock: Clock, { most, minutes, refusal }: L
   return {
     check(identity) {
       removeExpired()
-      if ((tried.get(identity)?.wrong ?? 0) >= most) fail(429, refusal)
+      if ((tried.get(identity)?.wrong ?? 0) >= attempts) fail(429, refusal)
     },
     countFailure(identity) {
       const { wrong, until } = tried.get(identity) ?? {
@@ -45,7 +45,7 @@ export function createAttemptLimiter(clock: Clock, { most, minutes, refusal }: L
 
 export const createPasswordLimiter = (clock: Clock) =>
   createAttemptLimiter(clock, {
-    most: 10,
+    attempts: 10,
     minutes: 10,
     refusal: '密码错误次数过多，请10分钟后再试，或使用验证码登录',
   })

@@ -49,7 +49,7 @@ export function createSignInCodes({ clock, log, sendMail, fixedCode }: CodeConte
   const issued = new Map<string, IssuedCode>()
   const sentAt = new Map<string, number>()
   const wrongCodes = createAttemptLimiter(clock, {
-    most: allowedADay,
+    attempts: allowedADay,
     minutes: 24 * 60,
     refusal: '验证码错误次数过多，请24小时后再试',
   })

@@ -13,12 +13,13 @@ export function annualReturn(flows: DatedAmount[]): number | undefined {
   const first = flows[0]
   if (!first) return undefined
   const start = Math.min(...flows.map(({ date }) => toDay(date)))
-  const moves = flows.map(({ date, amount }) => ({ years: (toDay(date) - start) / 365, amount }))
-  if (Math.max(...moves.map(({ years }) => years)) < 1) return undefined
-  if (!moves.some(({ amount }) => amount < 0) || !moves.some(({ amount }) => amount > 0)) return undefined
+  const cashFlows = flows.map(({ date, amount }) => ({ years: (toDay(date) - start) / 365, amount }))
+  if (Math.max(...cashFlows.map(({ years }) => years)) < 1) return undefined
+  if (!cashFlows.some(({ amount }) => amount < 0) || !cashFlows.some(({ amount }) => amount > 0))
+    return undefined
 
   const presentValue = (rate: number) =>
-    moves.reduce((sum, move) => sum + move.amount / (1 + rate) ** move.years, 0)
+    cashFlows.reduce((sum, move) => sum + move.amount / (1 + rate) ** move.years, 0)
   // There can be several solutions. For a gain, take the smallest positive one; for a loss, the negative one closest
   // to 0.
   const gained = presentValue(0) > 0

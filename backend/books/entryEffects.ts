@@ -44,9 +44,9 @@ export const effects: Partial<Record<string, Effect>> = {
     // Money-market funds: the income of the last days isn't published yet, but is paid out with the sale. If only
     // that much is left, everything was sold.
     const unseen = before * market.incomeNotOut(entry.date)
-    if (unseen > 0 && remaining > 0 && remaining < unseen + market.smallest)
+    if (unseen > 0 && remaining > 0 && remaining < unseen + market.smallestQuantity)
       removeUnits(position, remaining, market.valueOn(entry.date, remaining))
-    if (remaining <= -market.smallest) addMissing(position, multiply(received, -remaining / quantity))
+    if (remaining <= -market.smallestQuantity) addMissing(position, multiply(received, -remaining / quantity))
     position.sold = true
     withdrawMoney(position, entry.date, received)
   },
@@ -69,7 +69,7 @@ export const effects: Partial<Record<string, Effect>> = {
     markTraded(position)
     const removedUnits = -(entry.quantity ?? 0)
     removeUnits(position, removedUnits, market.valueOn(entry.date, removedUnits))
-    if (position.quantity <= -market.smallest)
+    if (position.quantity <= -market.smallestQuantity)
       addMissing(position, market.valueOn(entry.date, -position.quantity))
     position.cost = undefined
     position.enteredWith = undefined
@@ -103,19 +103,19 @@ function withdrawMoney(position: Position, date: string, money: Money) {
   position.flows.push({ date, ...money })
 }
 
-function removeUnits(position: Position, quantity: number, worth: Money) {
+function removeUnits(position: Position, quantity: number, value: Money) {
   position.quantity -= quantity
-  position.counted = subtract(position.counted, worth)
+  position.counted = subtract(position.counted, value)
 }
 
 /**
  * More was sold than recorded, so a purchase is missing. The quantity is 0, not negative, and the excess isn't a
  * profit.
  */
-function addMissing(position: Position, worth: Money) {
+function addMissing(position: Position, value: Money) {
   position.missing -= position.quantity
   position.quantity = 0
-  position.counted = add(position.counted, worth)
+  position.counted = add(position.counted, value)
   position.flowsComplete = false
 }
 
@@ -130,7 +130,7 @@ function applyBaseline(position: Position, entry: Entry, market: Market) {
     position.enteredWith = undefined
   }
   const { quantity, original_cost_price: unitCost, cumulative_pnl_original: profit } = entry
-  if (hasFigure(quantity)) confirmQuantity(position, entry, quantity, worth, market.smallest)
+  if (hasFigure(quantity)) confirmQuantity(position, entry, quantity, worth, market.smallestQuantity)
   if (hasFigure(unitCost)) confirmUnitCost(position, entry, unitCost, market)
   if (hasFigure(profit)) confirmProfit(position, entry, profit, worth(position.quantity), market)
 }

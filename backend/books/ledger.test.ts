@@ -10,7 +10,7 @@ const at = (price: number, rate = 1): Market => ({
   valueOn: (_date, quantity) => ({ own: quantity * price, cny: quantity * price * rate }),
   growth: () => 1,
   incomeNotOut: () => 0,
-  smallest: 0.0001,
+  smallestQuantity: 0.0001,
 })
 
 /** The state of a holding after the prices of `published`. */
@@ -253,7 +253,7 @@ test("selling all visible units of a money market fund closes the position, alth
     ...at(1),
     growth: (from, to) => 1.01 ** (dayOf(to) - dayOf(from)),
     incomeNotOut: () => 1 - 1 / 1.01,
-    smallest: 0.01,
+    smallestQuantity: 0.01,
   }
   const heldAfter = (sold: number) => {
     const entries = [

@@ -23,8 +23,8 @@ export function replayHolding(
       applyEntry(position, entry, market, last, untilPublished(entry.date))
       last = entry.date
     }
-    const grown = growth(market, last, untilPublished(date))
-    return grown === 1 ? position : { ...position, quantity: position.quantity * grown }
+    const factor = growth(market, last, untilPublished(date))
+    return factor === 1 ? position : { ...position, quantity: position.quantity * factor }
   }
 }
 
@@ -49,8 +49,8 @@ export function replayToToday(
     basisOn(date) {
       const note = notes.findLast((one) => one.date <= date)
       if (!note) return replayHolding(entries, market, published)(date)
-      const grown = growth(market, note.date, date < published ? date : published)
-      return grown === 1 ? note : { ...note, quantity: note.quantity * grown }
+      const factor = growth(market, note.date, date < published ? date : published)
+      return factor === 1 ? note : { ...note, quantity: note.quantity * factor }
     },
   }
 }
@@ -67,7 +67,7 @@ function applyEntry(
   position.firstDate ??= entry.date
   const soldOutOn = position.quantity ? undefined : position.clearedDate
   effects[entry.type]?.(position, entry, market)
-  if (Math.abs(position.quantity) < market.smallest) position.quantity = 0
+  if (Math.abs(position.quantity) < market.smallestQuantity) position.quantity = 0
   // A baseline of 0 units after the last sale doesn't change the day on which the position was closed.
   const closedOn = (isBaseline(entry) && soldOutOn) || entry.date
   if (!position.quantity && entry.type !== 'dividend') closePosition(position, closedOn)

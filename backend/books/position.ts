@@ -13,7 +13,7 @@ export interface Market {
   /** The share of the units that is income not yet published on that day. */
   incomeNotOut(date: string): number
   /** Smaller quantities are rounding errors of a holding that was sold. */
-  smallest: number
+  smallestQuantity: number
 }
 
 interface CashFlow {

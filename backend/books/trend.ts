@@ -65,8 +65,8 @@ function valuesOn(book: Book, holding: Holding, dates: string[], since: string):
     if (step.quantity <= 0) return 0
     // The income of the last days isn't published yet, so today's value excludes it.
     const until = date < published ? date : published
-    const grown = step.date < until ? market.growth(step.date, until) : 1
-    return round(market.valueOn(date, step.quantity * grown).cny, 2)
+    const factor = step.date < until ? market.growth(step.date, until) : 1
+    return round(market.valueOn(date, step.quantity * factor).cny, 2)
   })
 }
 

@@ -98,7 +98,7 @@ export function marketOf(instrument: Instrument, currency: string): Market {
       if (!paysInUnits) return 0
       return 1 - accumulated(instrument, latestQuote(instrument, date).date) / accumulated(instrument, date)
     },
-    smallest: paysInUnits ? 0.01 : 0.0001,
+    smallestQuantity: paysInUnits ? 0.01 : 0.0001,
   }
 }
 
@@ -125,7 +125,7 @@ export function valueHolding(holding: Holding, entries: Entry[], today: string):
 }
 
 /** In days. Daily profits are only needed for days up to this long ago, as no market is closed for longer. */
-const longestHoliday = 20
+const maxDaysClosed = 20
 
 function valueListed(holding: Holding, instrument: Instrument, entries: Entry[], today: string): Valuation {
   const market = marketOf(instrument, instrument.currency)
@@ -133,7 +133,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
   const quote = quoteOf(instrument, entries, today)
   // A user's own fund has only the prices in imported files, so later days have none.
   const newest = instrument.knownPrices ? tradingDateUpTo(instrument.market, quote.date) : published
-  const since = shiftDays(published, -longestHoliday)
+  const since = shiftDays(published, -maxDaysClosed)
   const { position, basisOn } = replayToToday(entries, market, published, { since, today })
   const eveningAt = (day: MarketDay) => endOfDay(instrument, basisOn(day.date), day)
   const dayOf = (date: string): DayPosition => {

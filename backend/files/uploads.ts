@@ -8,9 +8,9 @@ import type { StoredThread } from '../schema/feedback'
 import type { Upload } from '../schema/files'
 
 const pictureTypes = ['png', 'jpg', 'jpeg', 'bmp']
-const largestPicture = 5 * 1024 * 1024
+const maxPictureSize = 5 * 1024 * 1024
 /** Per recognition request. */
-const mostPictures = 9
+const maxPictures = 9
 
 /** Creates a ticket for uploading one picture. */
 export function issueTicket(account: Account, scene: string, fileType = '', origin: string): UploadTicket {
@@ -42,7 +42,7 @@ export async function textsOfUploads(
   keys: unknown,
   { pictures }: Context,
 ): Promise<PlacedText[][]> {
-  const contents = (Array.isArray(keys) ? keys.slice(0, mostPictures) : []).map(
+  const contents = (Array.isArray(keys) ? keys.slice(0, maxPictures) : []).map(
     (key) => account.get('uploads', key)?.content ?? fail(422, '图片已失效，请重新选择'),
   )
   if (!contents.length) fail(422, '请先选择图片')
@@ -74,7 +74,7 @@ export function uploads({ store, accountOf }: Context): Hono {
     const ticket = account?.get('uploads', key)
     if (!account || !ticket || ticket.content !== undefined) fail(403, '上传凭证无效')
     if (!(file instanceof File) || file.size === 0) fail(422, '请选择图片')
-    if (file.size > largestPicture) fail(413, '图片不能超过 5MB')
+    if (file.size > maxPictureSize) fail(413, '图片不能超过 5MB')
     account.put('uploads', ticket.key, { ...ticket, content })
     return call.body(null, 204)
   })

@@ -31,7 +31,7 @@ interface Rule {
   path: RegExp
 }
 
-const longestWait = 600_000
+const maxWait = 600_000
 const unavailable = { detail: '服务暂时不可用，请稍后重试' }
 
 export function readBadDays(initial = ''): BadDays {
@@ -74,7 +74,7 @@ function parseRule(line: string): Rule {
   const value = number === undefined ? undefined : Number(number)
   const isStatus = value !== undefined && value >= 400 && value <= 599
   const isSound = {
-    slow: value !== undefined && value <= longestWait,
+    slow: value !== undefined && value <= maxWait,
     fail: isStatus,
     drop: value === undefined,
     lose: value === undefined || isStatus,

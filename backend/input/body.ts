@@ -1,5 +1,5 @@
 import { isDate } from '../../src/api/days'
-import { largestFigure, readFigure } from '../../src/api/numbers'
+import { maxFigure, readFigure } from '../../src/api/numbers'
 import { fail } from './apiError'
 
 export type Body = Record<string, unknown>
@@ -20,14 +20,14 @@ export function parseBody(text: string): Body {
 export function readNumber(value: unknown, name: string): number | undefined {
   if (value === null || value === undefined || value === '') return undefined
   const number = readFigure(value)
-  if (number === undefined || Math.abs(number) > largestFigure) fail(422, `${name}不是有效的数字`)
+  if (number === undefined || Math.abs(number) > maxFigure) fail(422, `${name}不是有效的数字`)
   return number
 }
 
-export const readText = (value: unknown, name: string, longest = 500): string => {
+export const readText = (value: unknown, name: string, maxLength = 500): string => {
   if (value === null || value === undefined) return ''
   if (typeof value !== 'string') fail(422, `${name}格式有误`)
-  if (value.length > longest) fail(422, `${name}不能超过${longest}个字`)
+  if (value.length > maxLength) fail(422, `${name}不能超过${maxLength}个字`)
   return value
 }
 

@@ -19,8 +19,8 @@ const springFestivals = new Map(
 export type Calendar = MarketCode | 'connect'
 
 /** Whether a day is the nth such weekday of its month. */
-const isNthWeekday = (day: number, monthDay: number, which: number, nth: number) =>
-  weekday(day) === which && Math.ceil(monthDay / 7) === nth
+const isNthWeekday = (day: number, monthDay: number, weekdayWanted: number, nth: number) =>
+  weekday(day) === weekdayWanted && Math.ceil(monthDay / 7) === nth
 
 /** Approximates the real holidays; working weekends are left out. */
 function isHoliday(market: Calendar, day: number): boolean {
@@ -57,8 +57,8 @@ const cache: Record<Calendar, Map<number, boolean>> = {
 export function isTradingDay(market: Calendar, day: number): boolean {
   let open = cache[market].get(day)
   if (open === undefined) {
-    const which = weekday(day)
-    open = which !== 0 && which !== 6 && !isHoliday(market, day)
+    const weekdayNumber = weekday(day)
+    open = weekdayNumber !== 0 && weekdayNumber !== 6 && !isHoliday(market, day)
     cache[market].set(day, open)
   }
   return open

@@ -6,12 +6,12 @@ import type { StoredUser } from '../schema/account'
 import type { Visit } from '../schema/operator'
 
 /** The last day for which a visit was stored, so that only the first request of a day writes. */
-const noted = new WeakMap<Account, string>()
+const visitDays = new WeakMap<Account, string>()
 
 export function recordVisit(account: Account): void {
   const { today } = account
-  if (noted.get(account) === today) return
-  noted.set(account, today)
+  if (visitDays.get(account) === today) return
+  visitDays.set(account, today)
   putVisit(account, today)
 }
 

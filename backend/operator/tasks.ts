@@ -59,14 +59,14 @@ const publishPrices: Work = async (context, pause) => {
   return `${instruments.length} 个品种，其中 ${fresh} 个有当天价格；${count} 笔待确认交易入账`
 }
 
-const mostRetries = 5
+const maxRetries = 5
 
 const mailAgain: Work = async (services) => {
   /** Recent feedback is skipped, as its mail may still be on the way. */
   const anHourAgo = new Date(services.clock.now().getTime() - 60 * 60_000).toISOString()
   const isUnsent = ({ mail_status, create_time, retry_count }: StoredThread) =>
     (mail_status === 'failed' || (mail_status === 'pending' && create_time < anHourAgo)) &&
-    retry_count < mostRetries
+    retry_count < maxRetries
   const waiting = services.store.listAll<StoredThread>('feedback').filter(isUnsent)
   let sent = 0
   for (const thread of waiting) {

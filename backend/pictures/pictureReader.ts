@@ -20,9 +20,9 @@ function isInstalled(): boolean {
 const interrupted = '图片识别中断了，请重试'
 
 /** A picture of a few kilobytes may have so many pixels that it blocks the computer for minutes. */
-const mostDots = 100e6
+const maxPixels = 100e6
 /** Per picture. Normally, it takes a few seconds, even on a busy computer. */
-const longestReading = 60_000
+const timeout = 60_000
 
 export function createPictureReader(): PictureReader {
   let running: ChildProcess | undefined
@@ -49,7 +49,7 @@ export function createPictureReader(): PictureReader {
     const { texts, problem } = await new Promise<Answer>((resolve) => {
       waiting.set(id, (answer) => {
         if (!answer.begins) return resolve(answer)
-        patience = setTimeout(() => child.kill('SIGKILL'), longestReading)
+        patience = setTimeout(() => child.kill('SIGKILL'), timeout)
       })
       child.send(
         { id, picture } satisfies Question,
@@ -74,7 +74,7 @@ export function createPictureReader(): PictureReader {
     async read(pictures) {
       if (!isInstalled()) fail(503, '这里没有安装图片识别组件，暂时不能识别图片，请手动录入')
       const sides = pictures.map((picture) => sidesOf(Buffer.from(picture, 'base64')))
-      if (sides.some((both) => both && both[0] * both[1] > mostDots)) fail(422, '图片尺寸太大，请换一张截图')
+      if (sides.some((both) => both && both[0] * both[1] > maxPixels)) fail(422, '图片尺寸太大，请换一张截图')
       // A file that isn't a picture has no texts.
       return Promise.all(pictures.map((picture, at) => (sides[at] ? readQueued(picture) : [])))
     },

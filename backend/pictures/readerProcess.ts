@@ -7,7 +7,7 @@ import type { Answer, PlacedText, Question } from './placedText'
 /** Reads the texts in pictures. pictureReader.ts starts this file as a process of its own. */
 
 /** Wider pictures are scaled down, as they give no better results. */
-const widest = 900
+const maxWidth = 900
 /** The process needs almost 1 GB of memory, so it ends when idle. */
 const idleTime = 60_000
 
@@ -30,7 +30,7 @@ const ready = service.initialize()
 /** Inverts dark screenshots, as dark text on a light background gives better results. */
 async function prepare(picture: Buffer): Promise<Canvas> {
   const image = await loadImage(picture)
-  const scale = Math.min(1, widest / image.width)
+  const scale = Math.min(1, maxWidth / image.width)
   const canvas = createCanvas(Math.round(image.width * scale), Math.round(image.height * scale))
   const pen = canvas.getContext('2d')
   pen.fillStyle = 'white'

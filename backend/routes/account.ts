@@ -45,9 +45,9 @@ import { serve, serveAnyone, type RequestContext } from '../http/serve'
 import { fail } from '../input/apiError'
 import { oneOf, readText, type Body } from '../input/body'
 
-const shortestPassword = 6
+const minPasswordLength = 6
 /** The maximum size of one user's settings, in characters. */
-const mostSettings = 1_000_000
+const maxSettingsSize = 1_000_000
 
 const appConfig: Record<string, unknown> = {
   vision_import_enabled: true,
@@ -158,7 +158,7 @@ function save(account: Account, key: string, value: unknown): void {
   if (!/^[\w.:-]{1,100}$/.test(key)) fail(422, '设置项名称无效')
   if (value === null || value === undefined || value === '') return account.remove('settings', key)
   account.put('settings', key, { key, value })
-  if (JSON.stringify(account.list('settings')).length > mostSettings) fail(422, '设置内容过大，无法保存')
+  if (JSON.stringify(account.list('settings')).length > maxSettingsSize) fail(422, '设置内容过大，无法保存')
 }
 
 function enter(context: RequestContext, kind: IdentityKind, identity: string, nick_name: string) {
@@ -182,7 +182,7 @@ function receiverOf(context: RequestContext, value: unknown): Receiver {
 function savePassword(account: Account, body: Body, context: RequestContext): void {
   const user = userOf(account)
   const password = text(body.new_password ?? body.password)
-  if (password.length < shortestPassword) fail(422, `密码至少${shortestPassword}位`)
+  if (password.length < minPasswordLength) fail(422, `密码至少${minPasswordLength}位`)
   const { kind, text: identity } = readIdentity(body.identity)
   if (user[kind] !== identity) fail(400, '请使用已绑定的手机号或邮箱')
   const receiver = receiverOf(context, identity)

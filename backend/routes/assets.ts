@@ -36,7 +36,7 @@ import { updatePayers } from '../books/plans/plans'
 import { arrangedHoldings, listPortfolios, requirePortfolio } from '../books/portfolios/portfolioRecord'
 import { readTagData } from '../books/tags/tags'
 import { readPayer } from '../books/trades/payer'
-import { renameHalves } from '../books/trades/recording'
+import { renameCounterparts } from '../books/trades/recording'
 import { serve } from '../http/serve'
 import { fail } from '../input/apiError'
 import { oneOf, readNumber, readOrder, readText, type Body } from '../input/body'
@@ -51,7 +51,7 @@ function change(account: Account, id: string, read: (holding: Holding) => Partia
   const changed = { ...holding, ...read(holding) }
   account.book.saveHolding(changed)
   updatePayers(account, holding, changed)
-  if (account.book.nameOf(changed) !== account.book.nameOf(holding)) renameHalves(account, changed)
+  if (account.book.nameOf(changed) !== account.book.nameOf(holding)) renameCounterparts(account, changed)
   return changed
 }
 

@@ -22,8 +22,8 @@ const marketNames = { a: 'A股', hk: '港股', us: '美股' }
 /** The catalogue of listed assets with their prices, and a short list of the user's holdings. */
 export const catalogue = [
   serve(searchInstruments, ({ account, keyword = '', limit }) => {
-    const longest = Math.min(100, Math.max(1, Number(limit) || 100))
-    return search(account, keyword).slice(0, longest).map(systemAsset)
+    const maxCount = Math.min(100, Math.max(1, Number(limit) || 100))
+    return search(account, keyword).slice(0, maxCount).map(systemAsset)
   }),
 
   serve(getSimpleAssets, ({ account }) => {

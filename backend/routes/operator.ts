@@ -25,7 +25,7 @@ import {
   versionsOf,
 } from '../operator/versions'
 
-const longestRange = 365
+const maxDays = 365
 
 /** The operators' console. */
 export const operator = [
@@ -53,7 +53,7 @@ export const operator = [
   }),
 
   serve(getDashboardStats, ({ days }, context) =>
-    dashboardStats(context, Math.min(longestRange, Math.max(1, Math.round(readNumber(days, '天数') ?? 30)))),
+    dashboardStats(context, Math.min(maxDays, Math.max(1, Math.round(readNumber(days, '天数') ?? 30)))),
   ),
 
   serve(getAdminVersions, ({ page, page_size, platform, enabled }, context) => {

@@ -25,8 +25,8 @@ export async function readWorkbook(content: Uint8Array): Promise<SheetRows[]> {
 }
 
 function open(content: Uint8Array, isOld: boolean): WorkBook {
-  const how = { dense: true, cellNF: true, cellText: false, cellHTML: false, cellFormula: false }
-  const options = { ...how, sheetRows: limits.rows + 1, raw: true }
+  const cells = { dense: true, cellNF: true, cellText: false, cellHTML: false, cellFormula: false }
+  const options = { ...cells, sheetRows: limits.rows + 1, raw: true }
   try {
     if (begins(content, 0x50, 0x4b)) return read(unpackWithinLimit(content), { ...options, type: 'array' })
     if (isOld) return read(content, { ...options, type: 'array' })

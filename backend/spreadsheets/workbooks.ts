@@ -10,16 +10,16 @@ import type { Sheet } from './writeWorkbook'
  * and a malicious file can only end that process.
  */
 const program = join(import.meta.dirname, 'workbookProcess.ts')
-const memory = 1024
+const memoryLimit = 1024
 /** Shorter than the app's timeout, but enough for a normal file on a busy computer. */
-const longest = 45_000
-const mostAtOnce = 3
+const timeout = 45_000
+const maxProcesses = 3
 
 let running = 0
 const waiting: (() => void)[] = []
 
 async function runQueued<Result>(work: () => Promise<Result>): Promise<Result> {
-  if (running >= mostAtOnce) await new Promise<void>((begin) => waiting.push(begin))
+  if (running >= maxProcesses) await new Promise<void>((begin) => waiting.push(begin))
   else running += 1
   try {
     return await work()
@@ -36,11 +36,11 @@ const runProcess = (question: Question): Promise<Answer | undefined> =>
     () =>
       new Promise((resolve) => {
         const child = fork(program, {
-          execArgv: [`--max-old-space-size=${memory}`, '--import', 'tsx'],
+          execArgv: [`--max-old-space-size=${memoryLimit}`, '--import', 'tsx'],
           serialization: 'advanced',
           stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
         })
-        const limit = setTimeout(() => child.kill('SIGKILL'), longest)
+        const limit = setTimeout(() => child.kill('SIGKILL'), timeout)
         child.once('message', (answer: Answer) => resolve(answer))
         child.once('error', () => resolve(undefined))
         child.once('exit', () => {

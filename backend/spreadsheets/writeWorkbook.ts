@@ -66,15 +66,15 @@ function widthOf(value: string | number): number {
   for (let index = 0; index < value.length; index++) if (value.charCodeAt(index) > 0xff) width += 1
   return width
 }
-const narrowest = 8
-const widest = 48
+const minWidth = 8
+const maxWidth = 48
 
 function columnWidth({ columns, rows }: Sheet, index: number): number {
   const width = rows.reduce(
     (most, row) => Math.max(most, widthOf(row[index] ?? '')),
     widthOf(columns[index]!.title),
   )
-  return Math.min(widest, Math.max(narrowest, Math.ceil(width) + 2))
+  return Math.min(maxWidth, Math.max(minWidth, Math.ceil(width) + 2))
 }
 
 function sheetXml(sheet: Sheet, texts: Texts): string {

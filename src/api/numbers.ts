@@ -10,7 +10,7 @@ export function round(value: number, decimals: number): number {
 }
 
 /** Larger amounts are typing errors. */
-export const largestFigure = 1e13
+export const maxFigure = 1e13
 
 /**
  * Parses a number from the API, which may be a decimal text. Returns undefined unless the whole text is a number. For

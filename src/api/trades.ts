@@ -306,7 +306,7 @@ export interface TransactionSaved {
 }
 
 /** How many days in the future a transaction of a custom asset can be dated. */
-export const furthestAhead = 3652
+export const maxDaysAhead = 3652
 
 export const findSameDay = get(
   '/transactions/check-same-day',

@@ -56,11 +56,11 @@ export function useInfiniteQuery<E extends Endpoint>(
     // Calculated from the rows already loaded: if new rows were added at the top, this page repeats some of them.
     const page = Math.ceil(skip / pageSize)
     const paging = byPage ? { page: page + 1, [byPage]: pageSize } : { skip, limit: pageSize }
-    const piece = (await call(endpoint, { ...params, ...paging } as never, display)) as Piece<Item>
-    const items = piece.items ?? piece.records ?? piece.list ?? []
+    const response = (await call(endpoint, { ...params, ...paging } as never, display)) as Piece<Item>
+    const items = response.items ?? response.records ?? response.list ?? []
     const loadedCount = (byPage ? page * pageSize : skip) + items.length
-    const total = piece.total ?? loadedCount + Number(items.length >= pageSize)
-    return { ...piece, items, total, counted: piece.total }
+    const total = response.total ?? loadedCount + Number(items.length >= pageSize)
+    return { ...response, items, total, counted: response.total }
   }
 
   /** How many rows the user has scrolled through, and for which query. Another query starts at the top. */

@@ -59,7 +59,7 @@ type FetchData<Params, Data> = (params: Params, options: CallOptions) => Promise
 const retries = new WeakMap<PageLifecycle, Set<() => unknown>>()
 
 const pollEvery = 2000
-const mostPolls = 90
+const maxPolls = 90
 
 /**
  * Requests data and keeps it current: refetches when the page shows, when the question changes, and after each write
@@ -305,7 +305,7 @@ function usePolling(
       let polls = 0
       timer = setInterval(() => {
         polls += 1
-        if (polls < mostPolls) return void load()
+        if (polls < maxPolls) return void load()
         stop()
         onGivenUp?.()
       }, pollEvery)

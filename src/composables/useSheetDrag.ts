@@ -6,11 +6,11 @@ interface Options {
 }
 
 /**
- * A drag of less than `shortest` pixels never closes the sheet; one of more than `farEnough` of its height always
+ * A drag of less than `minDistance` pixels never closes the sheet; one of more than `minPart` of its height always
  * does.
  */
-const shortest = 24
-const farEnough = 0.3
+const minDistance = 24
+const minPart = 0.3
 /** In pixels per millisecond. */
 const flickSpeed = 0.5
 
@@ -46,7 +46,7 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
     held.value = false
     const height = panel.value?.offsetHeight ?? 0
     const isFlick = last.speed > flickSpeed && time - last.time < 100
-    const closes = distance.value > shortest && (isFlick || distance.value > height * farEnough)
+    const closes = distance.value > minDistance && (isFlick || distance.value > height * minPart)
     if (closes) onClose()
     else distance.value = 0
   }

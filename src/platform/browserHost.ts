@@ -28,17 +28,17 @@ function pick(accept: string, count: number): Promise<PickedFile[]> {
 }
 
 /** In bytes. No upload accepts larger files. */
-const largestPicture = 5_000_000
+const maxPictureSize = 5_000_000
 /** Some phones can't draw larger pictures. */
-const mostPixels = 12_000_000
+const maxPixels = 12_000_000
 
 /** Compresses a large photo, as a phone's own picker does. */
 async function compressed(picked: PickedFile): Promise<PickedFile> {
-  if (picked.size < largestPicture) return picked
+  if (picked.size < maxPictureSize) return picked
   try {
     const { encodeJpeg, pictureInfo } = await import('./pictures')
     const { width, height } = await pictureInfo(picked.path)
-    const scale = Math.min(1, Math.sqrt(mostPixels / (width * height)))
+    const scale = Math.min(1, Math.sqrt(maxPixels / (width * height)))
     const sides = { width: Math.round(width * scale), height: Math.round(height * scale) }
     const copy = await encodeJpeg(picked.path, { ...sides, quality: 0.8 })
     deleteFile(picked.path)

@@ -28,7 +28,7 @@ export interface PageHistory {
 const arrivalLimit = 500
 
 /** Browsers keep at most this many entries. */
-const mostFrameSteps = 50
+const maxFrameSteps = 50
 
 /**
  * Swiping back on an iPhone moves the pages with the finger. Older iPhones don't report it; old Android phones don't
@@ -81,7 +81,7 @@ export function browserHistory(): PageHistory {
       if (start === undefined || delta > 0) return
       // A web page in a frame adds its own history entries above the app's: go back one by one.
       const isAbove = () => (here?.depth ?? 0) > start + delta
-      for (let stepsLeft = mostFrameSteps; stepsLeft > 0 && isAbove(); stepsLeft--) await move(-1)
+      for (let stepsLeft = maxFrameSteps; stepsLeft > 0 && isAbove(); stepsLeft--) await move(-1)
     },
     leave: () => history.back(),
     listen(listener) {

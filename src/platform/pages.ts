@@ -40,7 +40,7 @@ type StartHook = (kind: Navigation) => void
 type CompletionHook = (kind: Navigation, succeeded: boolean) => void
 
 /** Longer queries are kept in `history.state` instead of the URL: some carry a whole chart's data. */
-const longestAddress = 400
+const maxUrlLength = 400
 
 const pages = shallowReactive({
   /** All mounted pages: the stack, and tabs that aren't on it. */
@@ -238,7 +238,7 @@ async function open(
     throw new Error(`"${path}" is a tab page`)
   }
   const text = formatQuery(query)
-  const isHidden = options.private || text.length > longestAddress
+  const isHidden = options.private || text.length > maxUrlLength
   const address = text && !isHidden ? `${path}?${text}` : path
 
   if (atDepth === undefined && (kind === 'reLaunch' || kind === 'switchTab')) {

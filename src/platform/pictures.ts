@@ -48,10 +48,10 @@ export async function encodeJpeg(
   return { path: storeFile(new File([blob], 'picture.jpg', { type: 'image/jpeg' })), size: blob.size }
 }
 
-/** The picture's pixels, scaled down if its longer side exceeds `longest`. */
-export async function picturePixels(path: string, longest: number): Promise<ImageData> {
+/** The picture's pixels, scaled down if its longer side exceeds `maxLength`. */
+export async function picturePixels(path: string, maxLength: number): Promise<ImageData> {
   const image = await loadImage(path)
-  const scale = Math.min(1, longest / Math.max(image.naturalWidth, image.naturalHeight))
+  const scale = Math.min(1, maxLength / Math.max(image.naturalWidth, image.naturalHeight))
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(image.naturalWidth * scale)
   canvas.height = Math.round(image.naturalHeight * scale)

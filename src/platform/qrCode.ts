@@ -9,9 +9,9 @@ const tries = [1400, 700]
 /** Reads the QR code in a picture. */
 export async function readQrCode(path: string): Promise<string> {
   const { decodeQR } = await import('qr/decode.js')
-  for (const longest of tries) {
+  for (const maxLength of tries) {
     try {
-      return decodeQR(await picturePixels(path, longest), { timeLimit: 1000 })
+      return decodeQR(await picturePixels(path, maxLength), { timeLimit: 1000 })
     } catch (error) {
       console.warn('[scanCode]', error)
     }

@@ -64,7 +64,7 @@ const defaults: AnalyticsConfig = {
 }
 
 /** How many events are kept if the device's storage is full. */
-const leastKept = 50
+const minQueueLength = 50
 const firstRetryMs = 1000
 
 /**
@@ -289,8 +289,8 @@ export class Analytics {
     clearTimeout(this.saveTimer)
     this.saveTimer = undefined
     const save = () => storage.set('analytics_event_queue', this.eventQueue)
-    if (this.guarded(save) || this.eventQueue.length <= leastKept) return
-    this.eventQueue = this.eventQueue.slice(-leastKept)
+    if (this.guarded(save) || this.eventQueue.length <= minQueueLength) return
+    this.eventQueue = this.eventQueue.slice(-minQueueLength)
     this.guarded(save)
   }
 

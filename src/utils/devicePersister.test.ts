@@ -5,7 +5,7 @@ import { useUserStore } from '@/stores/user'
 import { devicePersister } from './devicePersister'
 import { invalidateQueries } from './queryCache'
 
-const copies = devicePersister<string, { name: string }[]>('holdings', { most: 3 })
+const copies = devicePersister<string, { name: string }[]>('holdings', { maxCopies: 3 })
 const holdings = {
   read: (question: string) => copies.read(question, '/assets/'),
   keep: (question: string, answer: { name: string }[]) => copies.keep(question, answer, '/assets/'),

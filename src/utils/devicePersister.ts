@@ -10,7 +10,7 @@ interface Copy {
 
 interface Rules<Data> {
   /** How many responses are kept, one per set of parameters. */
-  most?: number
+  maxCopies?: number
   /** The part of a response that is saved. */
   part?: (data: NoInfer<Data>) => Data
   /** Whether a saved response may still be shown. */
@@ -18,7 +18,7 @@ interface Rules<Data> {
 }
 
 /** Limits the number of records per query, as a device offers only a few megabytes for the whole app. */
-const mostRecords = 1000
+const maxRecords = 1000
 /** The length of a list, or of the longest list in a record, e.g. the days of a chart. */
 const lengthOf = (data: unknown): number =>
   Array.isArray(data)
@@ -39,7 +39,7 @@ function currencyOf(record: unknown): string | undefined {
  * Writes remove the responses that they make stale. Responses in another display currency aren't shown.
  */
 export function devicePersister<Params, Data>(name: string, rules: Rules<Data> = {}) {
-  const { most = 1, part = (data) => data, isGood = () => true } = rules
+  const { maxCopies = 1, part = (data) => data, isGood = () => true } = rules
   const readAll = (path: string) => {
     const stored = readSwrCache<Copy[]>(persistedQueryKey(name, path), useUserStore().userInfo)?.data
     return Array.isArray(stored) ? stored : []
@@ -62,10 +62,10 @@ export function devicePersister<Params, Data>(name: string, rules: Rules<Data> =
       const write = () => {
         if (owner !== user.ledgerOwner) return
         const copy: Copy = { question: JSON.stringify(params), answer: part(data), keptAt }
-        let room = mostRecords - lengthOf(data)
+        let room = maxRecords - lengthOf(data)
         const others = readAll(path)
           .filter((each) => each.question !== copy.question)
-          .slice(0, most - 1)
+          .slice(0, maxCopies - 1)
           .filter((each) => (room -= lengthOf(each.answer)) >= 0)
         writeSwrCache(persistedQueryKey(name, path), user.userInfo, [copy, ...others])
       }

@@ -3,7 +3,7 @@ import type { HttpRecord } from '@/platform/http'
 
 /** What telemetry receives about an error: enough to find the cause, but nothing that the user typed or owns. */
 
-const longestText = 200
+const maxTextLength = 200
 
 /** A URL's query may contain names, amounts and tokens. */
 function withoutQuery(address: string): string {
@@ -12,12 +12,12 @@ function withoutQuery(address: string): string {
 
 function summarizeResponse(body: unknown): string {
   if (body === null || body === undefined) return ''
-  if (typeof body !== 'object') return String(body).slice(0, longestText)
+  if (typeof body !== 'object') return String(body).slice(0, maxTextLength)
   const { detail, message, error, msg } = body as Record<string, unknown>
   const text = [detail, message, error, msg].find(
     (part) => part !== undefined && part !== null && part !== '',
   )
-  return text === undefined ? '' : withoutBooks(asText(text)).slice(0, longestText)
+  return text === undefined ? '' : withoutBooks(asText(text)).slice(0, maxTextLength)
 }
 
 /** The backend's messages may quote the user's names and amounts. */

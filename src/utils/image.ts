@@ -32,7 +32,7 @@ export interface CompressedImage {
 }
 
 const acceptedTypes = ['png', 'jpg', 'jpeg', 'bmp']
-const mostSteps = 12
+const maxSteps = 12
 const infoTimeout = 3000
 const tooLargeAfterAll = '图片压缩后仍然过大，请选择内容更少的截图'
 
@@ -119,7 +119,7 @@ export async function compressImageToBudget(
 
   const shorter = Math.min(info.width, info.height)
   let copy: { path: string; size: number } | undefined
-  for (let step = 0; step < mostSteps; step += stepsTo(budget, copy.size)) {
+  for (let step = 0; step < maxSteps; step += stepsTo(budget, copy.size)) {
     if (copy) deleteFile(copy.path)
     // Go back to the last scale at which the text is legible.
     while (step && shorter * imageLimits.RESIZE_STEP ** step < imageLimits.MIN_SHORT_SIDE) step--

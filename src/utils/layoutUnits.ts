@@ -7,8 +7,8 @@ export function cssLength(length: string): string {
  * The largest font size at which the longest text fits. `room` is the available width: characters times their size,
  * in layout units. Compensates for text that the phone enlarges.
  */
-export function fittingSize(room: number, texts: string[], [least, most] = [22, 30]): string {
-  const longest = Math.max(1, ...texts.map(({ length }) => length))
-  const size = Math.max(least!, Math.min(most!, room / longest))
+export function fittingSize(room: number, texts: string[], [minSize, maxSize] = [22, 30]): string {
+  const maxLength = Math.max(1, ...texts.map(({ length }) => length))
+  const size = Math.max(minSize!, Math.min(maxSize!, room / maxLength))
   return `calc(${size} * var(--rpx) / var(--text-zoom))`
 }

@@ -1,4 +1,4 @@
-import { largestFigure } from '@/api/numbers'
+import { maxFigure } from '@/api/numbers'
 
 /**
  * Parses a typed number completely or not at all. A unit may follow ("12 元"); "1,234", "1.2.3", "1e5" and "5万" are
@@ -16,7 +16,7 @@ export function readNumberOfAnySize(value: unknown): number | undefined {
 /** Also rejects numbers that are too large for the backend. */
 export function readNumber(value: unknown): number | undefined {
   const number = readNumberOfAnySize(value)
-  return number !== undefined && Math.abs(number) <= largestFigure ? number : undefined
+  return number !== undefined && Math.abs(number) <= maxFigure ? number : undefined
 }
 
 /** For sums: anything that isn't a number counts as 0. Reject invalid input before. */

@@ -36,7 +36,7 @@ const defaults: PagePerfConfig = {
 }
 
 /** A navigation longer ago isn't the reason why the page appeared. */
-const longestNavigationMs = 10_000
+const maxNavigationMs = 10_000
 
 interface Arrival {
   showTs: number
@@ -101,7 +101,7 @@ function startMeasurement(): Arrival {
   const now = Date.now()
   const sinceNavigation = now - lastNavigationTime
   const cameByNavigation =
-    lastNavigationTime > 0 && sinceNavigation >= 0 && sinceNavigation <= longestNavigationMs
+    lastNavigationTime > 0 && sinceNavigation >= 0 && sinceNavigation <= maxNavigationMs
   lastNavigationTime = 0
   const arrived: Arrival = {
     showTs: now,

@@ -2,8 +2,8 @@ import { showDialog, showToast } from '@/platform/dialogs'
 
 /** How many full-width characters fit into a toast; longer messages are shown in a dialog. */
 
-const widestSuccess = 7
-const widestToast = 14
+const maxSuccessLength = 7
+const maxToastLength = 14
 const fullWidth = /[\u2E80-\u9FFF\uF900-\uFAFF\uFF00-\uFFEF\u3000-\u303F]/
 
 function widthOf(text: string): number {
@@ -34,14 +34,14 @@ export function explain(title: string, content: string, confirmText = '知道了
 export function showSuccess(value: unknown): void {
   const text = messageOf(value)
   if (!text) return
-  if (widthOf(text) <= widestSuccess) showToast({ title: text, icon: 'success' })
+  if (widthOf(text) <= maxSuccessLength) showToast({ title: text, icon: 'success' })
   else showInfo(text)
 }
 
 export function showInfo(value: unknown): void {
   const text = messageOf(value)
   if (!text) return
-  if (widthOf(text) <= widestToast) showToast({ title: text, duration: 2000 })
+  if (widthOf(text) <= maxToastLength) showToast({ title: text, duration: 2000 })
   else void explain('提示', text)
 }
 

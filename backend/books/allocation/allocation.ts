@@ -67,8 +67,8 @@ const industrySlices = (industries: Industry[], penetrated: Total) =>
 
 /** How much of an industry is held directly, and how much within funds. */
 function exposureFields({ exposures }: Industry) {
-  const direct = totalOf(exposures.filter(({ equity }) => equity.way === 'direct'))
-  const fund = totalOf(exposures.filter(({ equity }) => equity.way !== 'direct'))
+  const direct = totalOf(exposures.filter(({ equity }) => equity.method === 'direct'))
+  const fund = totalOf(exposures.filter(({ equity }) => equity.method !== 'direct'))
   return {
     direct_exposure: direct.cny,
     display_direct_exposure: direct.display,
@@ -132,7 +132,7 @@ export function equityLookThrough(account: Account, standard: IndustryStandard):
     standard,
   )
   const items = holdingMethods.flatMap(({ key, name }, index) => {
-    const ofThisWay = equities.filter(({ way }) => way === key)
+    const ofThisWay = equities.filter(({ method }) => method === key)
     return ofThisWay.length ? [penetrationItem(key, name, colorAt(index), ofThisWay)] : []
   })
   return {

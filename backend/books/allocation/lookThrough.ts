@@ -17,7 +17,7 @@ export type HoldingMethod = 'direct' | 'index' | 'active'
 export interface Equity {
   owned: Owned
   instrument: Instrument
-  way: HoldingMethod
+  method: HoldingMethod
   /** The index whose weights are used. If a fund's index is unknown, its own report is used. */
   index?: Index
   contents?: Contents
@@ -47,7 +47,7 @@ export function lookThrough({ today }: Account, owned: Owned[]): Equity[] {
     if (!way) return []
     const index = indexOf(instrument)
     const contents = index ? indexContents(index, today) : fundReport(instrument, today)
-    const equity: Equity = { owned: one, instrument, way, index, contents, exposures: [] }
+    const equity: Equity = { owned: one, instrument, method: way, index, contents, exposures: [] }
     const itself = way === 'direct' ? findCompany(instrument.code) : undefined
     equity.exposures = itself
       ? [{ equity, company: itself, weight: 100, value: one.value }]

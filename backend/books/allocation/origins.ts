@@ -83,7 +83,7 @@ export function assetBreakdown(account: Account, type: string, key: string): Ass
 /** Splits the holdings of one type into the part whose companies are known, and the rest. */
 function equityBreakdown(account: Account, owned: Owned[], key: string, currency: string): AssetBreakdown {
   const all = lookThrough(account, owned)
-  const equities = all.filter(({ way }) => way === key)
+  const equities = all.filter(({ method }) => method === key)
   const total = equityTotal(equities)
   const valued = equities.map((equity) => ({ equity, value: totalOf(equity.exposures) }))
   const unknown = valued.map(({ equity, value }) => ({
@@ -115,7 +115,7 @@ function equityBreakdown(account: Account, owned: Owned[], key: string, currency
   }
 }
 
-const methodOf = ({ way }: Equity) => holdingMethods.find(({ key }) => key === way)!.source
+const methodOf = ({ method }: Equity) => holdingMethods.find(({ key }) => key === method)!.source
 
 export interface ContributionQuery {
   type: string

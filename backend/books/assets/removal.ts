@@ -24,11 +24,14 @@ export function moneyBack(account: Account, holdings: Holding[]): MoneyBack[] {
     .flatMap((holding) => tradesToUndo(account, holding))
     .flatMap(({ id, linked_transaction_id }) => {
       const moved: Pick<CashEntry, 'currency' | 'direction' | 'amount'>[] = book.cash.entriesOf(id)
-      const half = book.entry(linked_transaction_id ?? '')
-      const payer = book.holding(half?.asset_id ?? '')
-      if (!half || !payer || holdings.includes(payer)) return moved
-      const direction = half.type === 'sell' ? 'out' : 'in'
-      return [...moved, { currency: settlementCurrency(payer), direction, amount: half.original_amount ?? 0 }]
+      const counterpart = book.entry(linked_transaction_id ?? '')
+      const payer = book.holding(counterpart?.asset_id ?? '')
+      if (!counterpart || !payer || holdings.includes(payer)) return moved
+      const direction = counterpart.type === 'sell' ? 'out' : 'in'
+      return [
+        ...moved,
+        { currency: settlementCurrency(payer), direction, amount: counterpart.original_amount ?? 0 },
+      ]
     })
   return [...groupBy(moves, ({ currency }) => currency)]
     .map(([currency, ofOne]) => ({
@@ -49,8 +52,8 @@ export function removeHoldings(account: Account, holdings: Holding[]): void {
 function removeHolding(account: Account, id: string) {
   const { book } = account
   for (const { linked_transaction_id } of book.entries(id)) {
-    const half = book.entry(linked_transaction_id ?? '')
-    if (half) book.saveEntry({ ...half, ...unlinked })
+    const counterpart = book.entry(linked_transaction_id ?? '')
+    if (counterpart) book.saveEntry({ ...counterpart, ...unlinked })
   }
   book.removeHolding(id)
   for (const anchor of account.list('price_anchors')) {

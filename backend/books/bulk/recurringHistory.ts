@@ -11,7 +11,7 @@ import { calendarOf, requireHolding } from '../holding'
 
 /** The first day with market prices. The user's own funds start with their first known price. */
 const firstPrice = '2014-02-07'
-const longestRange = 366
+const maxDays = 366
 
 /** The days on which a rule would have run. A day without trading is replaced by the next trading day. */
 function executionDays(market: Calendar, body: Body, from: string, to: string): string[] {
@@ -47,7 +47,7 @@ export function recurringHistory(account: Account, body: Body): RecurringHistory
   if (amount <= 0) fail(422, '请输入每期金额')
   if (fee < 0 || fee >= amount) fail(422, '手续费必须小于每期金额')
   if (to < from) fail(422, '结束日期不能早于开始日期')
-  if (daysBetween(from, to) > longestRange) fail(422, '日期范围不能超过 1 年')
+  if (daysBetween(from, to) > maxDays) fail(422, '日期范围不能超过 1 年')
   const begin = from < firstPrice ? firstPrice : from
   const end = to > account.today ? account.today : to
   const nothing = { total: 0, skipped_count: 0, first_date: '', last_date: '', total_amount: 0 }

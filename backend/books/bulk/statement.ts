@@ -45,7 +45,7 @@ const otherWords: Record<string, keyof typeof directions> = {
   分红再投: '红利再投',
 }
 
-const longestText = 2_000_000
+const maxTextLength = 2_000_000
 
 /** Splits a line of a table at commas, tabs or vertical bars. Quoted cells may contain the separator. */
 function cellsOf(line: string, separator: string): string[] {
@@ -126,7 +126,7 @@ function figure(text = ''): number | null {
 const sameCode = (one: string, other: string) => one.padStart(6, '0') === other.padStart(6, '0')
 
 export function readStatement(account: Account, body: Body): StatementParseResult {
-  const text = readText(body.text, '表格', longestText)
+  const text = readText(body.text, '表格', maxTextLength)
   const holdings = readRecords(body.assets, '资产').map(({ asset_id }) => requireHolding(account, asset_id))
   const table = readTable(text)
   if (!table) return { success: false, message: '', rows: [] }

@@ -272,11 +272,11 @@ function readRow(
   const [direction, words] = directionOf(mark.text) ?? ['' as const]
   const { labelled, unnamed } = figuresIn(row, heads, direction)
   // Two numbers that were read as one can be split with the help of the third.
-  const ways = row.flatMap(({ text, figure }) => (figure ? [] : twoFigures(text)))
-  const parted = ways
+  const splits = row.flatMap(({ text, figure }) => (figure ? [] : twoFigures(text)))
+  const identified = splits
     .map((two) => identifyUnlabelled(two.map(withoutSign), labelled))
     .filter(({ amount }) => amount)
-  const proved = parted.length === 1 ? parted[0] : identifyUnlabelled(unnamed, labelled)
+  const proved = identified.length === 1 ? identified[0] : identifyUnlabelled(unnamed, labelled)
   const figures: ReadTradeRow['figures'] = { ...proved, ...labelled }
   const amount = loneAmount(unnamed, direction, figures)
   if (amount) figures.amount ??= amount

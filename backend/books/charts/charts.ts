@@ -18,7 +18,7 @@ const layers: Partial<Record<string, [fewest: number, most: number]>> = {
   sankey: [2, 3],
   allocation_tree: [1, 6],
 }
-const mostLines = 5
+const maxLines = 5
 
 /** The part of a chart's definition that affects its data. */
 export type Drawn = Omit<ChartDraft, 'name' | 'time_range'>
@@ -48,13 +48,13 @@ export function readDrawn(body: Body): Drawn {
     selected_tag_value_ids: readIds(body.selected_tag_value_ids ?? [], '标签值'),
     scope: readScope(readRecords([body.scope], '组合范围')[0]!),
   }
-  const [fewest, most] = layers[chart_type] ?? [0, 0]
+  const [minLayers, maxLayers] = layers[chart_type] ?? [0, 0]
   const levels = advanced_config?.hierarchy?.length ?? 0
-  if (fewest && (levels < fewest || levels > most)) fail(422, '请选择图表的层级')
-  if (!fewest && !isMonthly && !draft.tag_type_id) fail(422, '请选择标签类型')
+  if (minLayers && (levels < minLayers || levels > maxLayers)) fail(422, '请选择图表的层级')
+  if (!minLayers && !isMonthly && !draft.tag_type_id) fail(422, '请选择标签类型')
   const lines = draft.selected_tag_value_ids.length
-  if (scenario === 'trend' && !isMonthly && (!lines || lines > mostLines)) {
-    fail(422, `请选择 1 到 ${mostLines} 个标签值`)
+  if (scenario === 'trend' && !isMonthly && (!lines || lines > maxLines)) {
+    fail(422, `请选择 1 到 ${maxLines} 个标签值`)
   }
   return draft
 }

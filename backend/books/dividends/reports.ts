@@ -46,7 +46,7 @@ const totalsOf = ({ today }: Account, events: DividendEvent[]): DividendTotals =
 /**
  * How many dividends are returned with the parts of each portfolio, to keep the response small. The page shows fewer.
  */
-const mostComplete = 20
+const maxComplete = 20
 
 export function dividendAnalysis(account: Account): DividendAnalysis {
   const dividends = allDividends(account)
@@ -58,7 +58,7 @@ export function dividendAnalysis(account: Account): DividendAnalysis {
     this_year_count: eventsOfYear(earned, account.today.slice(0, 4)).length,
     stats_start_date: earned.at(-1)?.ex_date ?? '',
     display_currency: mainCurrency(account),
-    timeline: timeline.map((event, index) => (index < mostComplete ? event : { ...event, sub_holdings: [] })),
+    timeline: timeline.map((event, index) => (index < maxComplete ? event : { ...event, sub_holdings: [] })),
     asset_ranking: ranking(
       account,
       dividends.filter(({ exDate }) => isEarned(account, exDate)),

@@ -30,10 +30,10 @@ export function completeThreads({ store, accountOf }: Pick<Context, 'store' | 'a
   }
 }
 
-const mostPictures = 3
+const maxPictures = 3
 /** Maximum length of the device's details, in characters. */
-const longestDeviceInfo = 5000
-const mostReplies = 100
+const maxDeviceInfoLength = 5000
+const maxReplies = 100
 const openFor = 30 * 24 * 60 * 60 * 1000
 
 export function addThread(account: Account, body: Body): StoredThread {
@@ -43,8 +43,8 @@ export function addThread(account: Account, body: Body): StoredThread {
   if (!content.trim()) fail(422, '请填写反馈内容')
   const isUploaded = (key: unknown) => account.get('uploads', key)?.content !== undefined
   if (!Array.isArray(images) || !images.every(isUploaded)) fail(422, '图片上传未完成，请重新上传')
-  if (images.length > mostPictures) fail(422, `最多上传${mostPictures}张图片`)
-  if (JSON.stringify(device_info).length > longestDeviceInfo) fail(422, '设备信息过长')
+  if (images.length > maxPictures) fail(422, `最多上传${maxPictures}张图片`)
+  if (JSON.stringify(device_info).length > maxDeviceInfoLength) fail(422, '设备信息过长')
   const thread: StoredThread = {
     id: account.newId(),
     user_id: account.id,
@@ -92,7 +92,7 @@ export function replyAsUser(account: Account, id: string, text: unknown): void {
   if (account.clock.now().getTime() - Date.parse(thread.create_time) > openFor)
     fail(422, '反馈已超过30天，无法回复')
   if (thread.status === 'ignored') fail(422, '这条反馈暂时无法回复')
-  if (thread.replies.length >= mostReplies) fail(422, '对话轮数已达上限')
+  if (thread.replies.length >= maxReplies) fail(422, '对话轮数已达上限')
   // A reply to closed feedback reopens it.
   const status = thread.status === 'processed' ? 'pending' : thread.status
   addReply(account, { ...thread, status }, 'user', readText(text, '回复内容'))

@@ -15,7 +15,7 @@ import { beginImport, duplicateStatus } from './importRecords'
 import { findTraded, matchesNameAndPrice } from './namedInstrument'
 import { readWrittenDate, readWrittenNumber } from './written'
 
-const largestFile = 10 * 1024 * 1024
+const maxFileSize = 10 * 1024 * 1024
 
 const currencyCodes: Record<string, string> = {
   人民币: 'CNY',
@@ -24,13 +24,13 @@ const currencyCodes: Record<string, string> = {
   港币: 'HKD',
   港元: 'HKD',
 }
-const longestName = 60
+const maxNameLength = 60
 
 /** Decodes an uploaded file. */
 export function readFileBody(body: Body): Buffer {
-  const content = Buffer.from(readText(body.file_base64, '文件', largestFile * 2), 'base64')
+  const content = Buffer.from(readText(body.file_base64, '文件', maxFileSize * 2), 'base64')
   if (!content.length) fail(422, '文件内容为空')
-  if (content.length > largestFile) fail(413, '文件大小不能超过 10MB')
+  if (content.length > maxFileSize) fail(413, '文件大小不能超过 10MB')
   return content
 }
 
@@ -102,7 +102,7 @@ function readHolding(
   const row: EAccountHolding = {
     row_index,
     code,
-    name: cell('name').slice(0, longestName),
+    name: cell('name').slice(0, maxNameLength),
     sales_org: cell('org'),
     trade_account: cell('account'),
     shares,

@@ -44,12 +44,12 @@ export function addPayment(account: Account, policyId: string, body: Body): void
   record(account, policyId, [readPayment(account, body)])
 }
 
-const mostAtOnce = 400
+const maxPayments = 400
 
 /** Records several earlier premiums. */
 export function addPremiums(account: Account, policyId: string, body: Body): void {
   const items = readRecords(body.items, '缴费记录')
-  if (!items.length || items.length > mostAtOnce) fail(422, `一次可补录 1-${mostAtOnce} 期`)
+  if (!items.length || items.length > maxPayments) fail(422, `一次可补录 1-${maxPayments} 期`)
   const premiums = items.map((item) =>
     readPayment(account, { ...item, direction: 'out', flow_type: 'premium' }),
   )

@@ -14,8 +14,8 @@ import { dueDay } from './dueDays'
 import { isPremium, paymentsOf, refuseTooManyPeriods, requirePolicy, valueOf } from './policyBook'
 import { policyRecord } from './policyRecord'
 
-const wordOf = (value: unknown, name: string, longest: number) =>
-  readText(value, name, longest).trim() || null
+const wordOf = (value: unknown, name: string, maxLength: number) =>
+  readText(value, name, maxLength).trim() || null
 const dayOf = (value: unknown, name: string) => (value ? readDate(value, name) : null)
 
 function amountOf(value: unknown, name: string): number | null {
@@ -24,10 +24,10 @@ function amountOf(value: unknown, name: string): number | null {
   return amount === null ? null : round(amount, 2)
 }
 
-function readInteger(value: unknown, name: string, least: number, most: number): number | null {
+function readInteger(value: unknown, name: string, min: number, max: number): number | null {
   const number = readNumber(value, name) ?? null
-  if (number !== null && !(Number.isInteger(number) && number >= least && number <= most))
-    fail(422, `${name}需为 ${least}-${most}`)
+  if (number !== null && !(Number.isInteger(number) && number >= min && number <= max))
+    fail(422, `${name}需为 ${min}-${max}`)
   return number
 }
 
@@ -147,12 +147,12 @@ export function removePolicy(account: Account, id: string): void {
   account.remove('policies', id)
 }
 
-const mostImported = 20
+const maxImported = 20
 
 /** If one policy is invalid, the others are still saved. */
 export function importPolicies(account: Account, body: Body): StoredPolicy[] {
   const items = readRecords(body.items, '保单')
-  if (items.length > mostImported) fail(422, `一次最多导入 ${mostImported} 张保单`)
+  if (items.length > maxImported) fail(422, `一次最多导入 ${maxImported} 张保单`)
   return items.flatMap((item) => {
     try {
       return account.transaction(() => addPolicy(account, item))

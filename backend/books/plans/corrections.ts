@@ -208,7 +208,7 @@ export function priceOfRerun(account: Account, id: string, date: unknown): numbe
 function sameTrade(account: Account, execution: StoredExecution): Entry | undefined {
   const { asset_id, type, amount, quantity } = execution
   const date = bookingDay(execution)
-  const made = new Set(account.list('plan_executions').map(({ transaction_id }) => transaction_id))
+  const transactionIds = new Set(account.list('plan_executions').map(({ transaction_id }) => transaction_id))
   const isClose = (one: number | null, other: number | null | undefined) =>
     one !== null && Math.abs(one - (other ?? 0)) < 0.01
   return account.book
@@ -218,7 +218,7 @@ function sameTrade(account: Account, execution: StoredExecution): Entry | undefi
         entry.date === date &&
         entry.type === (isIncoming(type) ? 'buy' : 'sell') &&
         entry.linked_role !== 'counterpart' &&
-        !made.has(entry.id) &&
+        !transactionIds.has(entry.id) &&
         (execution.invest_mode === 'fixed_quantity'
           ? isClose(quantity, entry.quantity)
           : isClose(amount, entry.original_amount)),

@@ -133,7 +133,7 @@ function addDailyChanges(changes: Float64Array, evening: number, days: HoldingDa
 }
 
 /**
- * Like `addLasting`, for a profit. If the profit became known only later, its value on that day, minus the daily
+ * Like `addDailyChanges`, for a profit. If the profit became known only later, its value on that day, minus the daily
  * profits since, is added from the start, so that the line doesn't jump. If it is unknown from some day on, the
  * earlier days keep it.
  */

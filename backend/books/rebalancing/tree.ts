@@ -39,7 +39,7 @@ function dimensionOf(account: Account, { field, tag_type_id }: PlanLevel): Dimen
 }
 
 /** With more categories than this, those without assets and without a target are omitted. */
-const mostCategories = 1000
+const maxCategories = 1000
 
 export function planTree(
   account: Account,
@@ -64,7 +64,7 @@ export function planTree(
       const path = above + value.key
       const inGroup = groups.get(value.key) ?? []
       const wantedHere = wanted.filter((target) => `${target}.`.startsWith(`${path}.`))
-      const isOffered = value !== unsorted && (inAll <= mostCategories || wantedHere.length > 0)
+      const isOffered = value !== unsorted && (inAll <= maxCategories || wantedHere.length > 0)
       if (!inGroup.length && !isOffered) return []
       const here = { above: `${path}.`, parts: inGroup, wanted: wantedHere, count: inAll }
       const within = categories(here, below)

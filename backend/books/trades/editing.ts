@@ -13,7 +13,7 @@ import { removeMovement } from '../liabilities/liabilities'
 import type { Valuation } from '../valuation'
 import { movedMoney, statedAmount } from './amounts'
 import { readEntry } from './readEntry'
-import { linkedHalf, saveChecked, withPayment } from './recording'
+import { createCounterpart, saveChecked, withPayment } from './recording'
 
 /** The fields of an entry without a counterpart. */
 export const unlinked = { linked_role: null, linked_asset_id: null, linked_transaction_id: null }
@@ -78,7 +78,7 @@ function hasRateOfDay({
   )
 }
 
-const longestWay = 20
+const maxDaysUntilPaid = 20
 
 /** The account that received a dividend, or received it before it was changed to reinvested. */
 export const paidInto = ({ sub_type, linked_asset_id, cash_account_id, paid_into }: Entry) =>
@@ -128,7 +128,7 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
   }
   const read = readEntry(account, changed, before)
   // A dividend whose date was moved further than its payment can take is another one.
-  const isMoved = Math.abs(daysBetween(date, read.date)) > longestWay
+  const isMoved = Math.abs(daysBetween(date, read.date)) > maxDaysUntilPaid
   return {
     ...before,
     ...read,
@@ -147,7 +147,7 @@ function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeo
   const counterpart = book.entry(entry.linked_transaction_id ?? '')
   if (counterpart) {
     const payer = requireHolding(account, counterpart.asset_id)
-    const half = linkedHalf(
+    const changed = createCounterpart(
       account,
       paidIn(holding, settlementCurrency(payer)),
       entry,
@@ -155,7 +155,7 @@ function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeo
       counterpart.id,
     )
     const times = { create_time: counterpart.create_time, update_time: entry.update_time }
-    saveChecked(account, { ...half, ...times })
+    saveChecked(account, { ...changed, ...times })
   }
   for (const cash of book.cash.entriesOf(entry.id)) {
     const change = { ...movedMoney(paidIn(holding, cash.currency), entry), entry_date: entry.date }

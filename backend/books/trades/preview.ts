@@ -7,7 +7,7 @@ import type { Entry } from '../../schema/trades'
 import { requireHolding } from '../holding'
 import { valueHolding, type Valuation } from '../valuation'
 import { statedAmount } from './amounts'
-import { linkedHalf, movesMoney, refuseOversold, type Funding } from './recording'
+import { createCounterpart, movesMoney, refuseOversold, type Funding } from './recording'
 
 /** Inserts the entry by its date, after those of the same day. */
 function insertEntry(entries: Entry[], entry: Entry): Entry[] {
@@ -24,14 +24,14 @@ export function previewEntry(account: Account, entry: Entry, funding: Funding): 
   const after = valueHolding(holding, entriesAfter, today)
   refuseOversold(book, holding, { before, after, entries: entriesAfter, date: entry.date })
   if (movesMoney(entry) && funding.linked_asset_id) {
-    const half = linkedHalf(account, holding, entry, funding.linked_asset_id, '')
-    const linked = requireHolding(account, half.asset_id)
-    const paid = insertEntry(book.entries(linked.id), half)
+    const counterpart = createCounterpart(account, holding, entry, funding.linked_asset_id, '')
+    const linked = requireHolding(account, counterpart.asset_id)
+    const paid = insertEntry(book.entries(linked.id), counterpart)
     refuseOversold(book, linked, {
       before: book.valuation(linked),
       after: valueHolding(linked, paid, today),
       entries: paid,
-      date: half.date,
+      date: counterpart.date,
       pays: true,
     })
   }

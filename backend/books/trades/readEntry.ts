@@ -1,7 +1,7 @@
 import { readCorrection } from '../../../src/api/corrections'
 import { shiftDays } from '../../../src/api/days'
 import { round } from '../../../src/api/numbers'
-import { furthestAhead, type FeeDetail } from '../../../src/api/trades'
+import { maxDaysAhead, type FeeDetail } from '../../../src/api/trades'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../input/body'
@@ -109,7 +109,7 @@ function checkEntry(entry: Entry, holding: Holding, listed: boolean, today: stri
   if (listed && date > today) fail(422, '日期不能晚于今天，净值公布前可以提前录入')
   // A correction states the current value, so it can't be in the future.
   if (type === 'adjustment' && date > today) fail(422, '日期不能晚于今天')
-  if (date > shiftDays(today, furthestAhead)) fail(422, '日期不能晚于十年后')
+  if (date > shiftDays(today, maxDaysAhead)) fail(422, '日期不能晚于十年后')
   if (type === 'adjustment') return
   if (amount < 0 || (entry.amount ?? 0) < 0) fail(422, '金额不能小于 0')
   if (!listed) {

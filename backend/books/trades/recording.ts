@@ -49,13 +49,13 @@ export function recordEntry(account: Account, draft: Entry, funding: Funding): E
 export function withPayment(account: Account, holding: Holding, entry: Entry, funding: Funding): Entry {
   if (!movesMoney(entry)) return entry
   if (funding.linked_asset_id) {
-    const half = linkedHalf(account, holding, entry, funding.linked_asset_id, account.newId())
-    saveChecked(account, half)
+    const counterpart = createCounterpart(account, holding, entry, funding.linked_asset_id, account.newId())
+    saveChecked(account, counterpart)
     return {
       ...entry,
       linked_role: 'main',
-      linked_asset_id: half.asset_id,
-      linked_transaction_id: half.id,
+      linked_asset_id: counterpart.asset_id,
+      linked_transaction_id: counterpart.id,
     }
   }
   if (!funding.cash_account_id) return entry
@@ -93,21 +93,23 @@ export function saveAllChecked(account: Account, entries: Entry[]): void {
   })
 }
 
-const halfRemark = ({ book }: Account, holding: Holding, entry: Entry) =>
+const counterpartRemark = ({ book }: Account, holding: Holding, entry: Entry) =>
   `${book.nameOf(holding)}${isPaidFor(entry) ? '买入' : entry.type === 'sell' ? '卖出' : '分红'}`
 
 /** Updates the holding's name in the counterparts of its trades. */
-export function renameHalves(account: Account, holding: Holding): void {
+export function renameCounterparts(account: Account, holding: Holding): void {
   const { book } = account
-  const halves = book.entries(holding.id).flatMap((entry) => {
-    const half = book.entry(entry.linked_transaction_id ?? '')
-    return half?.linked_role === 'counterpart' ? { ...half, remark: halfRemark(account, holding, entry) } : []
+  const counterparts = book.entries(holding.id).flatMap((entry) => {
+    const counterpart = book.entry(entry.linked_transaction_id ?? '')
+    return counterpart?.linked_role === 'counterpart'
+      ? { ...counterpart, remark: counterpartRemark(account, holding, entry) }
+      : []
   })
-  if (halves.length) book.saveEntries(halves)
+  if (counterparts.length) book.saveEntries(counterparts)
 }
 
 /** Creates the counterpart in the linked asset: a sale if it pays, a purchase if it receives money. */
-export function linkedHalf(
+export function createCounterpart(
   account: Account,
   holding: Holding,
   entry: Entry,
@@ -134,7 +136,7 @@ export function linkedHalf(
     price: instrument ? 1 : null,
     original_currency: linked.original_currency,
     exchange_rate: entry.exchange_rate,
-    remark: halfRemark(account, holding, entry),
+    remark: counterpartRemark(account, holding, entry),
     linked_role: 'counterpart',
     linked_asset_id: holding.id,
     linked_transaction_id: entry.id,

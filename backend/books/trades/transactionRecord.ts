@@ -126,14 +126,14 @@ function linkedCounterpart(account: Account, entry: Entry): TransactionDetail['l
   const debt = account.get('liabilities', entry.liability_id ?? '')
   const money = { quantity: 0, amount: round(entry.amount ?? 0, 2) }
   if (debt) return { liability_id: debt.id, liability_name: debt.name, type: 'buy', ...money }
-  const half = book.entry(entry.linked_transaction_id ?? '')
-  if (!half) return null
+  const counterpart = book.entry(entry.linked_transaction_id ?? '')
+  if (!counterpart) return null
   return {
-    transaction_id: half.id,
-    asset_id: half.asset_id,
-    asset_name: book.nameOf(book.holding(half.asset_id)),
-    type: half.type,
-    quantity: half.quantity ?? 0,
-    amount: round(half.amount ?? 0, 2),
+    transaction_id: counterpart.id,
+    asset_id: counterpart.asset_id,
+    asset_name: book.nameOf(book.holding(counterpart.asset_id)),
+    type: counterpart.type,
+    quantity: counterpart.quantity ?? 0,
+    amount: round(counterpart.amount ?? 0, 2),
   }
 }

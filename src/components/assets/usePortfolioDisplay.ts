@@ -19,7 +19,7 @@ type Display = Partial<PortfolioDisplaySettings>
 export function usePortfolioDisplay(portfolioId: () => string) {
   const getParams = () => (portfolioId() ? { id: portfolioId() } : undefined)
   const stored = useQuery(getPortfolioDisplay, getParams, {
-    persister: devicePersister('portfolio display', { most: 5 }),
+    persister: devicePersister('portfolio display', { maxCopies: 5 }),
   })
   const { waiting, choose } = useOptimisticChoices()
   const nameOf = (key: keyof Display) => `portfolio ${portfolioId()} ${key}`

@@ -11,7 +11,7 @@ const withoutGaps = (holding: Asset) =>
 /** The holdings of one portfolio, refetched while the backend recalculates their costs and profits. */
 export const usePortfolioHoldings = (portfolioId: () => string) =>
   useQuery(getAssets, () => (portfolioId() ? { portfolio_id: portfolioId() } : undefined), {
-    persister: devicePersister('assets', { most: 5, part: (holdings) => holdings.map(withoutGaps) }),
+    persister: devicePersister('assets', { maxCopies: 5, part: (holdings) => holdings.map(withoutGaps) }),
     pollWhile: (holdings) => holdings.some(isRecalculating),
     onPollingTimeout: () => showToast({ title: '收益仍在计算中，稍后下拉刷新', duration: 2500 }),
   })

@@ -4,7 +4,7 @@ import { useQuery } from '@/composables/useQuery'
 import { toPinnedCharts, pinnedIds, type PinnedChart } from '@/services/home/homeSettings'
 import { devicePersister } from '@/utils/devicePersister'
 
-export const mostPinnedCharts = 3
+export const maxPinnedCharts = 3
 
 /** The custom charts on the home tab, with functions to reorder and remove them. */
 export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChart[]) => void) {
@@ -30,7 +30,7 @@ export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChar
     rows,
     shown,
     /** How many charts the home tab shows; hidden ones don't count. */
-    taken: computed(() => (charts.data.value ? shown : pinned).value.length),
+    pinnedCount: computed(() => (charts.data.value ? shown : pinned).value.length),
     arrange,
     remove: (id: string) => arrange(rows.value.filter((row) => row.id !== id)),
   }

@@ -4,11 +4,11 @@ import type { Transaction } from '@/api/trades'
 import { useQuery } from '@/composables/useQuery'
 import { call, type CallOptions } from '@/utils/call'
 
-const mostAtOnce = 100
+const maxIds = 100
 
 async function fetchLinked({ ids }: { ids: string[] }, display: CallOptions): Promise<string[]> {
-  const chunks = Array.from({ length: Math.ceil(ids.length / mostAtOnce) }, (_, index) =>
-    ids.slice(index * mostAtOnce, (index + 1) * mostAtOnce),
+  const chunks = Array.from({ length: Math.ceil(ids.length / maxIds) }, (_, index) =>
+    ids.slice(index * maxIds, (index + 1) * maxIds),
   )
   const entries = await Promise.all(
     chunks.map((chunk) => call(getCashEntries, { ids: chunk.join(',') }, display)),

@@ -3,13 +3,13 @@ import { useFeatureTools } from '@/components/home/useFeatureTools'
 import { openFeatureCenter, openHomeTool } from '@/services/home/homeTools'
 import { resolveHomeTools, type FeatureTool } from '@/services/home/toolCatalogue'
 
-const mostShortcuts = 9
+const maxShortcuts = 9
 
 /** The user's first tools, and a link to all tools. */
 export function useToolShortcuts() {
   const { config, tools, hasNew } = useFeatureTools()
   const shortcuts = computed(() => [
-    ...resolveHomeTools(config.value, tools.value).slice(0, mostShortcuts),
+    ...resolveHomeTools(config.value, tools.value).slice(0, maxShortcuts),
     moreTile(hasNew.value),
   ])
 

@@ -121,10 +121,10 @@ export function estimatedCount({ frequency, dayOfWeek, dayOfMonth, start, end }:
   let runs = 0
   for (let day = 0; day <= length; day++) {
     const date = shiftDays(start, day)
-    const which = weekday(toDay(date))
-    if (frequency === 'daily') runs += which % 6 === 0 ? 0 : 1
+    const weekdayNumber = weekday(toDay(date))
+    if (frequency === 'daily') runs += weekdayNumber % 6 === 0 ? 0 : 1
     else if (frequency === 'monthly') runs += Number(date.slice(8)) === dayOfMonth ? 1 : 0
-    else runs += which === dayOfWeek ? 1 : 0
+    else runs += weekdayNumber === dayOfWeek ? 1 : 0
   }
   return frequency === 'biweekly' ? Math.ceil(runs / 2) : runs
 }

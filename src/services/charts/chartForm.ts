@@ -24,7 +24,7 @@ export interface ChartForm {
 }
 
 const places = 6
-export const mostLines = 5
+export const maxLines = 5
 const noLevel: Level = { tag_type_id: '', name: '' }
 const noLevels: Level[] = Array.from({ length: places }, () => noLevel)
 
@@ -122,7 +122,7 @@ export function toggleLine(form: ChartForm, id: string): ChartForm | undefined {
   if (chosen.includes(id)) {
     return { ...form, selected_tag_value_ids: chosen.filter((each) => each !== id) }
   }
-  return chosen.length < mostLines ? { ...form, selected_tag_value_ids: [...chosen, id] } : undefined
+  return chosen.length < maxLines ? { ...form, selected_tag_value_ids: [...chosen, id] } : undefined
 }
 
 const shownLevels = ({ chart_type, levels }: ChartForm) => levels.slice(0, levelsOf(chart_type))
@@ -157,7 +157,7 @@ export function toDraft(form: ChartForm, name: string): ChartDraft | undefined {
   }
 }
 
-const longestSubject = 40
+const maxSubjectLength = 40
 
 /** The name of a chart if the user enters none. */
 export function defaultChartName(form: ChartForm, types: TagType[]): string {
@@ -165,5 +165,5 @@ export function defaultChartName(form: ChartForm, types: TagType[]): string {
   const levels = shownLevels(form).flatMap(({ name }) => name || [])
   const grouping = types.find(({ id }) => id === form.tag_type_id)?.name
   const subject = isLayered ? levels.join('·') || '层级' : grouping || '图表'
-  return shortName(subject, longestSubject) + (form.scenario === 'trend' ? '趋势' : '构成')
+  return shortName(subject, maxSubjectLength) + (form.scenario === 'trend' ? '趋势' : '构成')
 }

@@ -114,11 +114,11 @@ export function markAmount(value: number): string {
 }
 
 /** Shortens a long name in its middle, as similar funds differ at the end. */
-export function shortName(name: string, most: number): string {
+export function shortName(name: string, maxLength: number): string {
   const characters = [...name]
-  if (characters.length <= most) return name
-  const end = Math.floor(most / 3)
-  return `${characters.slice(0, most - end).join('')}…${characters.slice(-end).join('')}`
+  if (characters.length <= maxLength) return name
+  const end = Math.floor(maxLength / 3)
+  return `${characters.slice(0, maxLength - end).join('')}…${characters.slice(-end).join('')}`
 }
 
 function getAxisDecimals(span: number, lowest: number, highest: number, base = 10): number {

@@ -81,10 +81,10 @@ export const offeredKinds: {
   },
 ]
 
-const mostLevels: Partial<Record<string, number>> = { sunburst: 3, sankey: 3, allocation_tree: 6 }
+const maxLevels: Partial<Record<string, number>> = { sunburst: 3, sankey: 3, allocation_tree: 6 }
 
 /** The maximum number of levels; 0 for charts without levels. */
-export const levelsOf = (type: string): number => mostLevels[type] ?? 0
+export const levelsOf = (type: string): number => maxLevels[type] ?? 0
 
 /** Levels start at 1. */
 export const isLevelOptional = (type: string, level: number): boolean =>

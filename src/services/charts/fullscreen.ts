@@ -15,8 +15,8 @@ export function fullscreenSize(type: string, window: { width: number; height: nu
     return { width: Math.floor(long * 0.95), height: Math.floor(room) }
   }
   const { width: full, height } = window
-  const most = full >= 1024 ? 1080 : full >= 600 ? 940 : Infinity
-  const base = Math.min(full * (full >= 600 ? 0.92 : 0.98), most)
+  const maxWidth = full >= 1024 ? 1080 : full >= 600 ? 940 : Infinity
+  const base = Math.min(full * (full >= 600 ? 0.92 : 0.98), maxWidth)
   const width = Math.floor(Math.min(base, height - 140))
   // The legend is beside a pie chart.
   if (type === 'pie' || type === 'ring') return { width: Math.floor(base), height: width }

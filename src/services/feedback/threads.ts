@@ -21,15 +21,15 @@ export const feedbackTypeLabels: Record<FeedbackType, string> = {
 export const feedbackTypeLabel = (type: string): string =>
   Object.hasOwn(feedbackTypeLabels, type) ? feedbackTypeLabels[type as FeedbackType] : type
 
-const longestPreview = 80
+const maxPreviewLength = 80
 
 /** A preview in one line. The heading of a report is omitted, as the tag says the same. */
 export function feedbackPreview(content = ''): string {
   const [first = '', ...rest] = content.split('\n')
   const hasHeading = rest.length > 0 && /^【.*】$/.test(first.trim())
   const text = (hasHeading ? rest : [first, ...rest]).join(' ')
-  const isCut = hasHeading || text.length > longestPreview
-  return text.slice(0, longestPreview) + (isCut ? '...' : '')
+  const isCut = hasHeading || text.length > maxPreviewLength
+  return text.slice(0, maxPreviewLength) + (isCut ? '...' : '')
 }
 
 export function replyPreview(reply: string): string {
@@ -38,7 +38,7 @@ export function replyPreview(reply: string): string {
 }
 
 const day = 24 * 60 * 60 * 1000
-const mostReplies = 100
+const maxReplies = 100
 
 /** Why the user can't reply any more; "" if they can. */
 export function replyObstacle(
@@ -48,5 +48,5 @@ export function replyObstacle(
   const sent = parseServerDate(create_time)
   if (sent && now - sent.getTime() > 30 * day) return '反馈已超过30天，无法回复'
   if (status === 'ignored') return '等待回复中'
-  return replies.length >= mostReplies ? '对话轮数已达上限' : ''
+  return replies.length >= maxReplies ? '对话轮数已达上限' : ''
 }

@@ -13,16 +13,16 @@ export function isEmptyStats(stats: HomeStats | undefined): boolean {
 }
 
 /** The minimum number of days for a line. */
-const fewestDays = 3
+const minDays = 3
 
 export function toTrendData(response: HomeTrendResponse): HomeTrendData {
   if (response.empty) return { empty: true }
   const categories = response.categories ?? []
-  if (categories.length > 0 && categories.length < fewestDays) {
+  if (categories.length > 0 && categories.length < minDays) {
     return {
       accumulating: true,
       recordedDays: categories.length,
-      remainingDays: fewestDays - categories.length,
+      remainingDays: minDays - categories.length,
     }
   }
   return {

@@ -127,7 +127,7 @@ export const featureCatalogue: FeatureTool[] = toolRows.map(([key, group, name, 
   since,
 }))
 
-const mostHomeTools = 20
+const maxHomeTools = 20
 
 /** The tools for home: the user's selection, followed by all others. */
 export function resolveHomeToolKeys(
@@ -136,7 +136,7 @@ export function resolveHomeToolKeys(
 ): string[] {
   const toolKeys = tools.map((tool) => tool.key)
   const lead = firstFilled(config?.visible, config?.order).filter((key) => toolKeys.includes(key))
-  return [...lead, ...toolKeys.filter((key) => !lead.includes(key))].slice(0, mostHomeTools)
+  return [...lead, ...toolKeys.filter((key) => !lead.includes(key))].slice(0, maxHomeTools)
 }
 
 function firstFilled(...lists: unknown[]): string[] {
@@ -163,7 +163,7 @@ export function orderVisibleTools(
   return tools.filter((tool) => tool.defaultVisible !== false).sort((a, b) => positionOf(a) - positionOf(b))
 }
 
-const fewestPerRow = 5
+const minPerRow = 5
 
 /** The number of tools per row, by minimum window width in pixels. */
 const widerRows = [
@@ -171,14 +171,14 @@ const widerRows = [
   { width: 700, tools: 6 },
 ]
 
-export function getToolsPerRow(windowWidth: number, adaptive: boolean, minimum = fewestPerRow): number {
+export function getToolsPerRow(windowWidth: number, adaptive: boolean, minimum = minPerRow): number {
   if (!adaptive || !Number.isFinite(windowWidth) || windowWidth <= 0) return minimum
   const row = widerRows.find(({ width }) => windowWidth >= width)
   return Math.max(row?.tools ?? minimum, minimum)
 }
 
 /** Whether the layout is wide enough to show all tools without pages. */
-export function isWideToolsLayout(enabled: boolean, perRow: number, defaultPerRow = fewestPerRow): boolean {
+export function isWideToolsLayout(enabled: boolean, perRow: number, defaultPerRow = minPerRow): boolean {
   return enabled && Number.isFinite(perRow) && perRow > defaultPerRow
 }
 
@@ -191,9 +191,9 @@ export function getToolRowsPerPage(config: HomeToolsConfig | null | undefined): 
   return normalizeRowsPerPage(config?.rowsPerPage)
 }
 
-export function chunkTools<T>(tools: T[], pageSize: unknown = fewestPerRow): T[][] {
+export function chunkTools<T>(tools: T[], pageSize: unknown = minPerRow): T[][] {
   const whole = Math.trunc(Number(pageSize))
-  const size = Number.isFinite(whole) && whole > 0 ? whole : fewestPerRow
+  const size = Number.isFinite(whole) && whole > 0 ? whole : minPerRow
   return Array.from({ length: Math.ceil(tools.length / size) }, (_, page) =>
     tools.slice(page * size, (page + 1) * size),
   )

@@ -7,12 +7,12 @@ import type {
 import type { Tone } from '@/utils/tone'
 import type { ImportResultRow } from './results'
 
-const largestImportFile = 10 * 1024 * 1024
+const maxImportFileSize = 10 * 1024 * 1024
 
 /** Why a file can't be imported; "" if it can. `size` is that of the content, in bytes. */
 export function importFileProblem(name: string, size: number): string {
   if (!/\.xlsx?$/i.test(name)) return '仅支持 .xlsx / .xls 格式的 Excel 文件'
-  if (size > largestImportFile) return '文件大小不能超过 10MB'
+  if (size > maxImportFileSize) return '文件大小不能超过 10MB'
   return size ? '' : '文件内容为空'
 }
 

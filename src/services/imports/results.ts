@@ -31,7 +31,7 @@ export interface ImportResult {
 
 const prefix = 'import_result_v1:'
 const keptFor = 30 * 24 * 60 * 60_000
-const mostKept = 20
+const maxResults = 20
 
 export function saveImportResult(result: Omit<ImportResult, 'created_at'>, user: User): void {
   if (!result.record_id) return
@@ -53,7 +53,7 @@ export function pruneImportResults(user: User): void {
     .filter(({ at }) => at)
     .sort((one, other) => other.at - one.at)
   storedKeys.forEach(({ key, at }, index) => {
-    if (index >= mostKept || Date.now() - at > keptFor) removeItem(key)
+    if (index >= maxResults || Date.now() - at > keptFor) removeItem(key)
   })
 }
 

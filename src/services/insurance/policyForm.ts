@@ -120,7 +120,7 @@ export function withFrequency(form: PolicyForm, frequency: PremiumFrequency, isL
 
 /** An empty text is 0, an invalid one NaN. */
 const figureOf = (text: string) => (text.trim() ? (readNumber(text) ?? NaN) : 0)
-const isWithin = (number: number, least: number, most = Infinity) => number >= least && number <= most
+const isWithin = (number: number, min: number, max = Infinity) => number >= min && number <= max
 const isFraction = (number: number) => number % 1 !== 0
 
 /** Describes the payment plan with the total number of premiums. */

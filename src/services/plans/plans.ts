@@ -51,7 +51,7 @@ export function planSize(plan: RecurringPlan): string {
   return formatOwnMoney(plan.amount, plan)
 }
 
-export const mostPlans = 3
+export const maxPlans = 3
 
 export interface PlanSection {
   type: RecurringPlanType
@@ -71,7 +71,7 @@ export function planSections(plans: RecurringPlan[], asset: Pick<Asset, 'is_cust
       title: planTypeLabels[type]!,
       plans: ofType,
       empty,
-      canAdd: offersMore && ofType.length < mostPlans,
+      canAdd: offersMore && ofType.length < maxPlans,
     }
   }
   if (asset.is_custom) return [section('deposit', '暂无转入计划'), section('withdraw', '暂无转出计划')]

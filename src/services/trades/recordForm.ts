@@ -60,25 +60,25 @@ export const amountOf = (form: RecordForm) => numberOrZero(form.originalAmount)
 export const holdingOf = (form: RecordForm) => form.held ?? numberOrZero(form.asset.quantity)
 
 /** The maximum number of days between the sale of all units and the last dividend. */
-const longestWay = 30
+const maxDaysUntilPaid = 30
 
 /** Whether this is a dividend after all units were sold. The quantity held on its date counts then. */
 export const isPaidAfterSale = ({ type, date, asset: { cleared_date } }: RecordForm): boolean =>
-  type === 'dividend' && Boolean(cleared_date) && daysBetween(cleared_date!, date) <= longestWay
+  type === 'dividend' && Boolean(cleared_date) && daysBetween(cleared_date!, date) <= maxDaysUntilPaid
 
 /**
  * The units held on a day that haven't been sold since; undefined if a later baseline makes that unknown. `entries`
  * are sorted newest first, and include that day.
  */
 export function heldSince(day: string, quantity: number, entries: Transaction[]): number | undefined {
-  let then = quantity
-  let least = quantity
+  let heldThen = quantity
+  let lowestQuantity = quantity
   for (const entry of entries) {
-    if (entry.date.slice(0, 10) <= day) return Math.max(0, round(least, 4))
+    if (entry.date.slice(0, 10) <= day) return Math.max(0, round(lowestQuantity, 4))
     if (entry.type === 'initial' || entry.type === 'calibration') return undefined
     const units = entry.type === 'dividend' && entry.sub_type === 'cash' ? 0 : numberOrZero(entry.quantity)
-    then += entry.type === 'sell' ? units : -units
-    least = Math.min(least, then)
+    heldThen += entry.type === 'sell' ? units : -units
+    lowestQuantity = Math.min(lowestQuantity, heldThen)
   }
   // Nothing was held before the first entry.
   return 0

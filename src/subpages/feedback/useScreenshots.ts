@@ -10,7 +10,7 @@ interface Screenshot {
   state?: 'uploading' | 'failed'
 }
 
-const most = 3
+const maxScreenshots = 3
 
 /** Screenshots that are uploaded as soon as they are chosen, in parallel. */
 export function useScreenshots() {
@@ -20,16 +20,19 @@ export function useScreenshots() {
     while (flights.size) await Promise.all(flights)
   }
   useTemporaryFiles(() => pictures.value, uploaded)
-  const hasRoom = computed(() => pictures.value.length < most)
+  const hasRoom = computed(() => pictures.value.length < maxScreenshots)
 
   async function add() {
     let finish = () => {}
     const flight = new Promise<void>((resolve) => (finish = resolve))
     try {
       const onChosen = () => void flights.add(flight)
-      const { tempFilePaths, left: omitted } = await chooseAlbumImages(most - pictures.value.length, onChosen)
+      const { tempFilePaths, left: omitted } = await chooseAlbumImages(
+        maxScreenshots - pictures.value.length,
+        onChosen,
+      )
       for (const path of tempFilePaths) if (hasRoom.value) upload(pictures.value.push({ path }) - 1)
-      if (omitted) showInfo(`超出 ${most} 张未添加`)
+      if (omitted) showInfo(`超出 ${maxScreenshots} 张未添加`)
     } catch (failure) {
       const { errMsg, message } = failure as { errMsg?: string; message?: string }
       if (!/cancel/i.test(errMsg ?? message ?? '')) showError(message, '选择图片失败')

@@ -21,5 +21,5 @@ export const useIndexAnalysis = (getParams: () => Params | undefined) =>
   useQuery(fetchAnalysis, getParams, {
     name: 'index analysis',
     about: getIndexAnalysis,
-    persister: devicePersister<Params, IndexAnalysis>('index analysis', { most: 4 }),
+    persister: devicePersister<Params, IndexAnalysis>('index analysis', { maxCopies: 4 }),
   })

@@ -26,8 +26,8 @@ export interface ChartView {
 }
 
 /** Returns the amount in the display currency if the backend sent one. */
-function displayValue(value: number, twin: number | null | undefined, isForeign: boolean): number {
-  return isForeign && twin != null ? twin : value
+function displayValue(value: number, displayAmount: number | null | undefined, isForeign: boolean): number {
+  return isForeign && displayAmount != null ? displayAmount : value
 }
 
 /** Converts all amounts of a tree to the display currency. */
@@ -67,9 +67,9 @@ export function shapeChartData(response: ChartData | ChartSlice[], view: ChartVi
     return { data: displayTree(data.data, isForeign), style: view.advancedConfig.style ?? 'hollow' }
   }
   if (view.type === 'sankey') return { nodes: data.nodes ?? [], links: displayLinks(data, isForeign) }
-  const slices = (data.data ?? []).map(({ name, value, display_value: twin, color }) => ({
+  const slices = (data.data ?? []).map(({ name, value, display_value: displayAmount, color }) => ({
     name,
-    value: displayValue(value, twin, isForeign),
+    value: displayValue(value, displayAmount, isForeign),
     color,
   }))
   if (view.type !== 'bar') return { data: slices }
@@ -82,8 +82,8 @@ export function shapeChartData(response: ChartData | ChartSlice[], view: ChartVi
 
 function shapeTrend({ xAxis, series }: ChartData, view: ChartView): ChartViewData {
   if (!xAxis || !series) return noData
-  const values = ({ data, display_data: twins }: ChartSeries) =>
-    (view.symbol && Array.isArray(twins) ? twins : data) ?? []
+  const values = ({ data, display_data: displayAmounts }: ChartSeries) =>
+    (view.symbol && Array.isArray(displayAmounts) ? displayAmounts : data) ?? []
   if (view.type === 'bar') {
     return {
       categories: xAxis,

@@ -40,17 +40,17 @@ export function useChartLifecycle({ name, container, visible, load, create, onSt
    * The chart library is large: load it only for a chart that is about to be seen, and only when the browser is idle.
    */
   let isNear = false
-  let inSight = false
+  let isInView = false
   const sight = new IntersectionObserver(
     (entries) => {
-      inSight = entries.at(-1)?.isIntersecting === true
-      if (inSight) whenIdle(approach)
+      isInView = entries.at(-1)?.isIntersecting === true
+      if (isInView) whenIdle(approach)
     },
     { rootMargin: '200px 0px' },
   )
   function approach() {
     // While a page loads, charts pass through the screen that end up below it.
-    if (!inSight || isNear) return
+    if (!isInView || isNear) return
     isNear = true
     sight.disconnect()
     if (!settling) void start()

@@ -11,16 +11,16 @@ export function onDemand<Sheet extends Component>(sheet: Sheet, ...calls: string
     inheritAttrs: false,
     setup(_, { attrs, slots, expose }) {
       const isWanted = shallowRef(false)
-      const made = shallowRef<Calls>()
+      const component = shallowRef<Calls>()
       async function callWhenMounted(call: string, args: unknown[]) {
         isWanted.value = true
-        if (!made.value) await nextTick()
-        return made.value?.[call]?.(...args)
+        if (!component.value) await nextTick()
+        return component.value?.[call]?.(...args)
       }
       expose(
         Object.fromEntries(calls.map((call) => [call, (...args: unknown[]) => callWhenMounted(call, args)])),
       )
-      return () => (isWanted.value ? h(sheet, { ...attrs, ref: made }, slots) : undefined)
+      return () => (isWanted.value ? h(sheet, { ...attrs, ref: component }, slots) : undefined)
     },
   })
   return placeholder as unknown as Sheet

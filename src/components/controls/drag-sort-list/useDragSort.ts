@@ -64,8 +64,8 @@ export function useDragSort({ list, count, onMove }: Options) {
     const element = list.value
     if (!drag.active || direction === 0 || !element) return
     const before = element.scrollTop
-    const longest = Math.max(0, count() * drag.rowHeight - area.height)
-    const after = clamp(before + direction * scrollStep, longest)
+    const maxScrollTop = Math.max(0, count() * drag.rowHeight - area.height)
+    const after = clamp(before + direction * scrollStep, maxScrollTop)
     if (after === before) {
       direction = 0
       return

@@ -2,7 +2,7 @@ import { onBeforeUnmount, shallowRef, watch, type Ref } from 'vue'
 
 /** The distance in pixels that the user must pull before letting go. */
 const threshold = 64
-const furthest = 96
+const maxDistance = 96
 
 /**
  * Refreshes when the user pulls a scroller down at its top. Returns the distance of the spinner, whether a finger
@@ -37,7 +37,7 @@ export function usePullToRefresh(scroller: Ref<HTMLElement | undefined>, refresh
     }
     if (event.cancelable) event.preventDefault()
     held.value = true
-    distance.value = Math.min(furthest, Math.max(0, down) * 0.5)
+    distance.value = Math.min(maxDistance, Math.max(0, down) * 0.5)
   }
 
   function finishPull() {

@@ -9,7 +9,7 @@ import {
 } from 'vue'
 
 /** `animationend` isn't fired for hidden elements, so end the animation after 500 ms at the latest. */
-const longest = 500
+const maxDuration = 500
 
 /** By page: the function that ends the running animation early. */
 const moving = new WeakMap<HTMLElement, () => void>()
@@ -26,7 +26,7 @@ function move(page: RendererElement, name: string, done: () => void): void {
     element.classList.remove(name)
     done()
   }
-  const timer = setTimeout(onEnd, longest)
+  const timer = setTimeout(onEnd, maxDuration)
   moving.set(element, onEnd)
   element.classList.add(name)
   element.addEventListener('animationend', onEnd)

@@ -1,6 +1,6 @@
 import type { ChartDefinition } from '@/api/charts'
 import { sendHomeChoices, useHomeChoices } from '@/components/home/useHomeChoices'
-import { mostPinnedCharts, usePinnedCharts } from '@/components/home/usePinnedCharts'
+import { maxPinnedCharts, usePinnedCharts } from '@/components/home/usePinnedCharts'
 import { showToast } from '@/platform/dialogs'
 import { analytics } from '@/utils/analytics'
 import { showSuccess } from '@/utils/toast'
@@ -8,7 +8,7 @@ import { showSuccess } from '@/utils/toast'
 /** Adds charts to the home tab and removes them. */
 export function useChartPins() {
   const { settings, choose } = useHomeChoices()
-  const { rows, taken, arrange } = usePinnedCharts(
+  const { rows, pinnedCount, arrange } = usePinnedCharts(
     () => settings.value.pinnedCharts,
     (charts) => choose('home_pinned_charts', charts),
   )
@@ -29,8 +29,8 @@ export function useChartPins() {
     isPinned,
     async pin(chart: ChartDefinition) {
       if (isPinned(chart.id)) return showToast({ title: '该图表已在首页' })
-      if (taken.value >= mostPinnedCharts) {
-        return showToast({ title: `最多只能置顶 ${mostPinnedCharts} 张图表到首页` })
+      if (pinnedCount.value >= maxPinnedCharts) {
+        return showToast({ title: `最多只能置顶 ${maxPinnedCharts} 张图表到首页` })
       }
       if (!(await save([...rows.value, chart], '添加失败'))) return
       showSuccess('已添加到首页')

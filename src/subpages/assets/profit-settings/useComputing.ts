@@ -1,13 +1,13 @@
 import { onScopeDispose, shallowRef } from 'vue'
 
-const mostLooks = 15
+const maxPolls = 15
 const pause = 800
 
 /**
  * After a figure was switched on, polls until the backend has calculated it, at most 15 times. Pauses while a change
  * by the user is being saved, as the response would undo it on screen, and stops when the page closes.
  */
-export function useComputing(look: () => Promise<boolean>, isChanging: () => boolean) {
+export function useComputing(isComputed: () => Promise<boolean>, isChanging: () => boolean) {
   const isComputing = shallowRef(false)
   let round = 0
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -24,10 +24,10 @@ export function useComputing(look: () => Promise<boolean>, isChanging: () => boo
     const currentTurn = round
     const wait = () => new Promise((resolve) => (timer = setTimeout(resolve, pause)))
     isComputing.value = true
-    for (let looks = 0; looks < mostLooks;) {
+    for (let polls = 0; polls < maxPolls;) {
       if (!isChanging()) {
-        looks += 1
-        const isReady = await look().catch(() => false)
+        polls += 1
+        const isReady = await isComputed().catch(() => false)
         if (currentTurn !== round) return
         if (isReady) break
       }

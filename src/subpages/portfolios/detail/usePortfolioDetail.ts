@@ -8,7 +8,7 @@ import { showToast } from '@/platform/dialogs'
 import { usePage } from '@/platform/pageLifecycle'
 import { devicePersister } from '@/utils/devicePersister'
 
-const copy = devicePersister<{ id: string }, Portfolio>('portfolio', { most: 5 })
+const copy = devicePersister<{ id: string }, Portfolio>('portfolio', { maxCopies: 5 })
 /** The portfolio from the cached list, as most users come from there. */
 const listed = (id: string) =>
   devicePersister<object, Portfolio[]>('portfolios')

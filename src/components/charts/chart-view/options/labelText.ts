@@ -5,13 +5,17 @@ export function textWidth(text: string): number {
   return [...text].reduce((width, character) => width + (character < '\u2000' ? 0.6 : 1), 0)
 }
 
-const mostLines = 3
+const maxLines = 3
 
 /** Wraps a name into at most three lines of `room` ems, without breaking numbers and Latin words. */
 export function wrapName(name: string, room: number): string {
   let text = wrap(name, room)
-  for (let most = Math.ceil(room * mostLines * 2); most > 2 && text.split('\n').length > mostLines; most--) {
-    text = wrap(shortName(name, most), room)
+  for (
+    let lineLength = Math.ceil(room * maxLines * 2);
+    lineLength > 2 && text.split('\n').length > maxLines;
+    lineLength--
+  ) {
+    text = wrap(shortName(name, lineLength), room)
   }
   return text
 }

@@ -35,9 +35,9 @@ export function buildSankey(
   }
 
   const { showValue, showPercent } = context.sankeyLabelConfig
-  const longestName = showValue || showPercent ? 6 : 9
+  const maxNameLength = showValue || showPercent ? 6 : 9
   const nodeLabel = ({ name }: { name: string }) => {
-    const parts = [shortName(context.maskName(shownName(name)), longestName)]
+    const parts = [shortName(context.maskName(shownName(name)), maxNameLength)]
     if (showValue) parts.push(amount(flow.value(name)))
     if (showPercent) parts.push(`${percentOf(flow.value(name), flow.total)}%`)
     return parts.join(' ')
