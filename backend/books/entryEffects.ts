@@ -124,7 +124,7 @@ function addMissing(position: Position, value: Money) {
  * the shown one changes nothing, so that the decimals that weren't shown and the value in CNY are kept.
  */
 function applyBaseline(position: Position, entry: Entry, market: Market) {
-  const worth = worthBy(entry, market)
+  const worth = valuation(entry, market)
   if (isOpeningBaseline(entry) && !isExplained(position, entry)) {
     position.cost = undefined
     position.enteredWith = undefined
@@ -138,10 +138,10 @@ function applyBaseline(position: Position, entry: Entry, market: Market) {
 const hasFigure = (figure: number | null | undefined): figure is number =>
   figure !== null && figure !== undefined
 
-type Worth = (quantity: number) => Money
+type ValueOfUnits = (quantity: number) => Money
 
 /** Uses the price that the user saw, as the price of the day may not have been published. */
-function worthBy({ date, original_price, price }: Entry, market: Market): Worth {
+function valuation({ date, original_price, price }: Entry, market: Market): ValueOfUnits {
   return (quantity) => {
     const { own, cny } = original_price
       ? { own: quantity * original_price, cny: quantity * (price ?? original_price * market.rateOn(date)) }
@@ -165,7 +165,7 @@ function confirmQuantity(
   position: Position,
   entry: Entry,
   confirmed: number,
-  worth: Worth,
+  worth: ValueOfUnits,
   smallest: number,
 ) {
   const { cost, quantity: before } = position

@@ -43,8 +43,8 @@ const closingPrices = 15 * 60 + 30
 function addMissingValue(entry: Entry): Entry {
   const { sub_type, original_amount, quantity, original_price, price } = entry
   if (sub_type !== 'reinvest' || original_amount) return entry
-  const worth = (unitPrice: number | null | undefined) => round((quantity ?? 0) * (unitPrice ?? 0), 2)
-  return { ...entry, original_amount: worth(original_price), amount: worth(price) }
+  const valueAt = (unitPrice: number | null | undefined) => round((quantity ?? 0) * (unitPrice ?? 0), 2)
+  return { ...entry, original_amount: valueAt(original_price), amount: valueAt(price) }
 }
 
 function readPages(account: UserRepository): Pages {
@@ -204,14 +204,14 @@ export function openBook(account: UserRepository): Book {
       return instrument && (!instrument.knownPrices || read().funds.has(id)) ? instrument : undefined
     },
     ownFunds: () => [...read().funds.keys()].map((id) => findInstrument(id)!),
-    saveFund(brought) {
-      const oldPrices = read().funds.get(brought.id)?.knownPrices ?? []
-      const newPrices = brought.knownPrices.filter(
+    saveFund(newFund) {
+      const oldPrices = read().funds.get(newFund.id)?.knownPrices ?? []
+      const newPrices = newFund.knownPrices.filter(
         ({ date, price }) => !oldPrices.some((one) => one.date === date && one.price === price),
       )
       const unchanged = oldPrices.filter(({ date }) => !newPrices.some((one) => one.date === date))
       const knownPrices = [...unchanged, ...newPrices.map((one) => ({ ...one, known_on: account.today }))]
-      const fund = { ...brought, knownPrices }
+      const fund = { ...newFund, knownPrices }
       account.put('own_funds', fund.id, fund)
       const { funds, heldFunds } = read()
       funds.set(fund.id, fund)

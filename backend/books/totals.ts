@@ -31,7 +31,7 @@ export function totalOf(parts: Iterable<{ value: Total }>): Total {
 
 export const sumOf = (totals: Total[]): Total => totalOf(totals.map((value) => ({ value })))
 
-export interface Counted {
+export interface ValuedHolding {
   holding: Holding
   figures: Valuation
 }
@@ -62,20 +62,20 @@ export interface Totals {
   cumulativeCounts: { calibrated: number; estimated: number; need_calibration: number; total: number }
 }
 
-export const countHoldings = (book: Book, holdings: Holding[]): Counted[] =>
+export const withFigures = (book: Book, holdings: Holding[]): ValuedHolding[] =>
   holdings.map((holding) => ({ holding, figures: book.valuation(holding) }))
 
 /** Only the total value, for callers that don't need the other figures. */
 export const totalValue = (book: Book, holdings: Holding[], currency: string, today: string): Total =>
   sumOf(
-    countHoldings(book, holdings).map(({ holding, figures: { value } }) => ({
+    withFigures(book, holdings).map(({ holding, figures: { value } }) => ({
       cny: value.cny,
       display: toDisplayCurrency(currency, value, holding, today),
     })),
   )
 
 export function totalsOf(book: Book, holdings: Holding[], currency: string, today: string): Totals {
-  const counted = countHoldings(book, holdings)
+  const counted = withFigures(book, holdings)
   const total = (pick: (figures: Valuation) => Money | undefined): Total | undefined => {
     const result: Total = { cny: 0, display: 0 }
     let isKnown = false
@@ -137,7 +137,7 @@ function dayTotals(book: Book, holdings: Holding[], currency: string) {
   }
 }
 
-function fxParts(counted: Counted[]): Omit<Totals['fx'], 'daily'> {
+function fxParts(counted: ValuedHolding[]): Omit<Totals['fx'], 'daily'> {
   const foreign = counted.filter(({ holding }) => holding.original_currency !== 'CNY')
   const part = (pick: (figures: Valuation) => Money | undefined) => {
     const amounts = foreign.flatMap(({ figures }) => {
@@ -156,7 +156,7 @@ function fxParts(counted: Counted[]): Omit<Totals['fx'], 'daily'> {
 const interestOf = ({ cleared, interest }: Valuation) => (cleared ? undefined : interest)
 
 function interestTotals(
-  counted: Counted[],
+  counted: ValuedHolding[],
   total: (pick: (figures: Valuation) => Money | undefined) => Total | undefined,
 ): Pick<Totals, 'interest' | 'interestOriginal'> {
   const earning = counted.filter(({ figures }) => interestOf(figures))
@@ -175,7 +175,7 @@ function interestTotals(
   }
 }
 
-function sharedCurrency(listed: Counted[], daily: number | undefined): Totals['original'] {
+function sharedCurrency(listed: ValuedHolding[], daily: number | undefined): Totals['original'] {
   const currency = listed[0]?.holding.original_currency
   if (!currency || currency === 'CNY') return undefined
   if (listed.some(({ holding }) => holding.original_currency !== currency || holding.is_hk_connect))
@@ -192,7 +192,7 @@ function sharedCurrency(listed: Counted[], daily: number | undefined): Totals['o
   }
 }
 
-function currencySummaries(counted: Counted[]): CurrencySummary[] {
+function currencySummaries(counted: ValuedHolding[]): CurrencySummary[] {
   const held = counted.filter(({ figures }) => !figures.cleared)
   return [...groupBy(held, ({ holding }) => holding.original_currency)]
     .map(([currency, group]) => ({
@@ -214,7 +214,7 @@ export const pnlMode = ({ updated, withoutBaseline, priced }: Totals): PnlMode =
   updated + withoutBaseline < priced ? 'live' : 'settled'
 
 /** Money-market funds are excluded, as they have neither a cost nor a cumulative profit. */
-function coverage(listed: Counted[]): Pick<Totals, 'positionCoverage' | 'cumulativeCounts'> {
+function coverage(listed: ValuedHolding[]): Pick<Totals, 'positionCoverage' | 'cumulativeCounts'> {
   const countable = listed.filter(({ holding }) => pricedInstrument(holding))
   const active = countable.filter(({ figures }) => figures.quantity > 0)
   const countStatus = (status: string) =>

@@ -23,15 +23,15 @@ function cityTime(city: string, moment: Date): { day: number; time: string } {
  */
 export function sessionOf(market: MarketCode, clock: Clock): { status: MarketStatus; time: string } {
   const { city, open, close, lunch } = hours[market]
-  const there = cityTime(city, clock.now())
-  const here = cityTime(hours.a.city, clock.now())
+  const localTime = cityTime(city, clock.now())
+  const chinaTime = cityTime(hours.a.city, clock.now())
   // With a fixed date, too, it is still the previous day in New York during the Chinese morning.
-  const day = toDay(clock.today()) + there.day - here.day
+  const day = toDay(clock.today()) + localTime.day - chinaTime.day
   const at = (status: MarketStatus, time: string) => ({ status, time: market === 'us' ? '' : time })
   if (!isTradingDay(market, day)) return at('closed', '')
-  const now = minute(there.time)
+  const now = minute(localTime.time)
   if (now < minute(open)) return at('post_market', '')
   if (now >= minute(close)) return at('post_market', close)
   if (lunch && now >= minute(lunch[0]) && now < minute(lunch[1])) return at('lunch_break', lunch[0])
-  return at('intraday', there.time)
+  return at('intraday', localTime.time)
 }

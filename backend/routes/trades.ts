@@ -181,10 +181,10 @@ function recordedPage(account: Account, { portfolio_id, asset_id, type, ...pagin
 }
 
 /** "calibration" includes all baselines. */
-function isOfType({ type, is_simple }: Entry, wanted = 'all'): boolean {
-  if (!wanted || wanted === 'all') return true
-  if (wanted === 'simple') return is_simple === true
-  return type === wanted || (wanted === 'calibration' && type === 'initial')
+function isOfType({ type, is_simple }: Entry, filter = 'all'): boolean {
+  if (!filter || filter === 'all') return true
+  if (filter === 'simple') return is_simple === true
+  return type === filter || (filter === 'calibration' && type === 'initial')
 }
 
 const requirePending = (account: Account, id: string) =>

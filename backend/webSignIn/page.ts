@@ -27,7 +27,7 @@ export function webSignInPage({ scenes, accountOf }: Context): Hono {
     })
     .post('/progress', async (call) => {
       const { secret } = parseBody(await call.req.text())
-      const scene = typeof secret === 'string' ? scenes.look(secret) : undefined
+      const scene = typeof secret === 'string' ? scenes.progressOf(secret) : undefined
       if (scene?.progress !== 'confirmed' || !scene.user)
         return call.json({ progress: scene?.progress ?? 'expired' })
       return call.json({ progress: 'confirmed', ...signIn(accountOf(scene.user), false) })

@@ -11,17 +11,17 @@ test('only the phone that scanned a code can confirm it, repeatedly, until it ex
   expect(() => scenes.scan(id, 'ben')).toThrow(isVoid)
   expect(() => scenes.confirm(id, 'ben')).toThrow(isVoid)
   expect([scenes.confirm(id, 'ann'), scenes.confirm(id, 'ann')]).toEqual(['confirmed', 'confirmed'])
-  expect(scenes.look(secret)).toMatchObject({ progress: 'confirmed', user: 'ann' })
+  expect(scenes.progressOf(secret)).toMatchObject({ progress: 'confirmed', user: 'ann' })
   // The code on the screen alone signs nobody in.
-  expect(scenes.look(id)).toBeUndefined()
+  expect(scenes.progressOf(id)).toBeUndefined()
 
   const other = scenes.open()
   scenes.scan(other.id, 'ben')
   scenes.confirm(other.id, 'ben')
   scenes.cancelFor('ben')
-  expect([scenes.look(other.secret), scenes.look(secret)?.user]).toEqual([undefined, 'ann'])
+  expect([scenes.progressOf(other.secret), scenes.progressOf(secret)?.user]).toEqual([undefined, 'ann'])
 
   now = new Date('2026-03-02T04:05:00Z')
   expect(() => scenes.confirm(id, 'ann')).toThrow(isVoid)
-  expect(scenes.look(secret)).toBeUndefined()
+  expect(scenes.progressOf(secret)).toBeUndefined()
 })

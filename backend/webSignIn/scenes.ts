@@ -25,7 +25,7 @@ export interface Scenes {
   /** May be called again, in case the response was lost. */
   confirm(id: string, user: string): Progress
   /** The state of a browser's sign-in; undefined if it has expired. */
-  look(secret: string): Pick<Scene, 'progress' | 'user'> | undefined
+  progressOf(secret: string): Pick<Scene, 'progress' | 'user'> | undefined
   /** Cancels the sign-ins that a user has scanned or confirmed. */
   cancelFor(user: string): void
 }
@@ -59,7 +59,7 @@ export function createScenes(clock: Clock): Scenes {
       return scene.progress
     },
     confirm: (id, user) => (requireScene(id, (scene) => scene.user === user).progress = 'confirmed'),
-    look(secret) {
+    progressOf(secret) {
       removeExpired()
       return [...scenes.values()].find((scene) => scene.secret === secret)
     },

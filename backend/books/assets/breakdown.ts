@@ -206,18 +206,18 @@ function profitSwitches(holding: Holding, figures: Valuation): NonNullable<FlowA
 export function confirmRecords(account: Account, holding: Holding, opens: boolean) {
   const confirmed_at = account.clock.now().toISOString()
   const off = profitSwitches(holding, allFigures(account, holding)).filter(({ enabled }) => !enabled)
-  const opened = opens ? off.filter(({ ready }) => ready).map(({ key }) => key) : []
+  const switchedOn = opens ? off.filter(({ ready }) => ready).map(({ key }) => key) : []
   account.book.saveHolding({
     ...holding,
     flows_confirmed_at: confirmed_at,
-    enable_cost_pnl: holding.enable_cost_pnl || opened.includes('cost'),
-    enable_cumulative_pnl: holding.enable_cumulative_pnl || opened.includes('cum'),
-    xirr_enabled: holding.xirr_enabled || opened.includes('xirr'),
+    enable_cost_pnl: holding.enable_cost_pnl || switchedOn.includes('cost'),
+    enable_cumulative_pnl: holding.enable_cumulative_pnl || switchedOn.includes('cum'),
+    xirr_enabled: holding.xirr_enabled || switchedOn.includes('xirr'),
   })
-  const skipped = off.filter(({ key }) => opens && !opened.includes(key))
+  const skipped = off.filter(({ key }) => opens && !switchedOn.includes(key))
   return {
     confirmed_at,
-    opened,
+    opened: switchedOn,
     skipped: Object.fromEntries(skipped.map(({ key, unavailable_reason }) => [key, unavailable_reason])),
   }
 }

@@ -25,7 +25,7 @@ const directions = ['buy', 'sell', 'dividend'] as const
 /** Validates an item and converts it: to a complete transaction, or to an entry with only an amount. */
 function readItem(account: Account, holding: Holding, item: Body): Entry {
   const figures = readFigures(account.today, holding, item)
-  const isFull = figures.worth > 0 || figures.sub_type === 'cash'
+  const isFull = figures.value > 0 || figures.sub_type === 'cash'
   return isFull ? fullEntry(account, holding, figures) : amountOnly(account, holding, figures)
 }
 
@@ -53,18 +53,18 @@ function readFigures(today: string, holding: Holding, item: Body) {
     amount,
     settled,
     remark,
-    worth: round(price * quantity, 2),
+    value: round(price * quantity, 2),
   }
 }
 
 function fullEntry(account: Account, holding: Holding, figures: ItemFigures): Entry {
-  const { type, sub_type, date, price, quantity, fee, amount, settled, remark, worth } = figures
+  const { type, sub_type, date, price, quantity, fee, amount, settled, remark, value } = figures
   // For a trade paid in CNY, the fee is in CNY, too, and the exchange rate is calculated from the rest.
   const traded = type === 'buy' ? settled - fee : settled
-  const impliesRate = type !== 'dividend' && worth > 0 && traded > 0
-  const rate = impliesRate ? traded / worth : rateOf(holding, date)
+  const impliesRate = type !== 'dividend' && value > 0 && traded > 0
+  const rate = impliesRate ? traded / value : rateOf(holding, date)
   // If price and quantity are complete, the amount is calculated from them.
-  const following = sub_type === 'cash' ? 0 : type === 'buy' ? round(worth + fee, 2) : worth
+  const following = sub_type === 'cash' ? 0 : type === 'buy' ? round(value + fee, 2) : value
   const own = settled ? settled / rate : amount || following
   const inCny = settled
     ? { amount: settled, original_fee: fee / rate, fee }
@@ -189,29 +189,29 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
   const skips = body.conflict_policy === 'skip_conflicts'
   const skipped: SkippedItem[] = []
   const conflicts: BatchConflict[] = []
-  const taken: Entry[] = []
+  const added: Entry[] = []
   const times = new Map<Entry, string>()
   // All get the same time, so entries of one day keep the order in which they are booked.
   const create_time = account.clock.now().toISOString()
-  const takenOn = new Map<string, Entry[]>()
+  const addedByDay = new Map<string, Entry[]>()
   items.forEach((item, index) => {
     const entry = readItem(account, holding, item)
     if (entry.is_simple && body.mode !== 'auto') fail(422, '请填写价格和份额')
     const { date: tx_date, type: direction } = entry
-    const ofDay = takenOn.get(tx_date) ?? []
-    const inBatch = ofDay.some((added) => isSame(added, entry))
+    const ofDay = addedByDay.get(tx_date) ?? []
+    const inBatch = ofDay.some((other) => isSame(other, entry))
     if (item.allow_duplicate !== true && (inBatch || findDuplicate(account, entry))) {
       conflicts.push({ index, direction, tx_date })
       const reason = inBatch ? 'duplicate_in_batch' : 'duplicate'
       return void skipped.push({ tx_date, direction, sub_type: entry.sub_type ?? undefined, reason })
     }
     const stored = { ...entry, id: account.newId(), create_time }
-    taken.push(stored)
+    added.push(stored)
     times.set(stored, readWrittenTime(readText(item.tx_time, '时间')) ?? '')
-    takenOn.set(tx_date, [...ofDay, entry])
+    addedByDay.set(tx_date, [...ofDay, entry])
   })
   if (conflicts.length && !skips) throw new ApiError(409, '有重复的记录', { conflicts })
-  const stored = inChronologicalOrder(taken, times)
+  const stored = inChronologicalOrder(added, times)
   saveAllChecked(account, stored)
   const created = stored.map(({ id, is_simple }) => ({ id, full: !is_simple }))
   return { created: created.length, items: created, skipped }
@@ -247,16 +247,16 @@ export function entryToCompare(holding: Holding, item: Body): Entry | undefined 
  * Whether an entry is probably the same trade, although the list has no price, or its amount or quantity differs by a
  * fee of up to 5 %.
  */
-function isSimilar(recorded: Entry, wanted: Entry): boolean {
+function isSimilar(recorded: Entry, entry: Entry): boolean {
   const isNear = (wanted: number | null | undefined, stored: number | null | undefined) =>
     !wanted || Math.abs((stored ?? 0) - wanted) < wanted * 0.05
   const { original_price, original_amount, amount, quantity } = recorded
   // For Hong Kong Connect, lists contain amounts in CNY.
-  const isNearAmount = [original_amount, amount].some((one) => isNear(wanted.original_amount, one))
+  const isNearAmount = [original_amount, amount].some((one) => isNear(entry.original_amount, one))
   return (
     (isNearAmount &&
-      isSame(recorded, { ...wanted, original_price: wanted.original_price || original_price })) ||
-    (isNear(wanted.quantity, quantity) && isSame(recorded, { ...wanted, quantity: null }))
+      isSame(recorded, { ...entry, original_price: entry.original_price || original_price })) ||
+    (isNear(entry.quantity, quantity) && isSame(recorded, { ...entry, quantity: null }))
   )
 }
 
@@ -264,23 +264,23 @@ function isSimilar(recorded: Entry, wanted: Entry): boolean {
  * For assets whose prices are published a day late, the ledger has the day of the price, but lists may have the day
  * of the order or the confirmation. Finds such entries by quantity and price.
  */
-function findWithOtherDay(account: Account, wanted: Entry): Entry[] {
-  const instrument = pricedInstrument(requireHolding(account, wanted.asset_id))
-  const { date, quantity, original_price: price } = wanted
+function findWithOtherDay(account: Account, entry: Entry): Entry[] {
+  const instrument = pricedInstrument(requireHolding(account, entry.asset_id))
+  const { date, quantity, original_price: price } = entry
   if (!instrument || !quantity || !price || publishedOn(instrument, date) === date) return []
   const days = [tradingDayBefore, tradingDayAfter].map((next) => toDate(next(instrument.market, toDay(date))))
-  return recordedOn(account, wanted, days).filter(
+  return recordedOn(account, entry, days).filter(
     (recorded) =>
-      isSame(recorded, { ...wanted, date: recorded.date }) &&
+      isSame(recorded, { ...entry, date: recorded.date }) &&
       Math.abs((recorded.original_price ?? 0) - price) < 0.00005,
   )
 }
 
 /** The ways to find the recorded entry of a trade, the most reliable first. */
-export const duplicateFinders: ((account: Account, wanted: Entry) => Entry[])[] = [
-  (account, wanted) => recordedOn(account, wanted).filter((recorded) => isSame(recorded, wanted)),
-  (account, wanted) => recordedOn(account, wanted).filter((recorded) => isSimilar(recorded, wanted)),
-  (account, wanted) => (wanted.type === 'dividend' ? recordsOfDividend : findWithOtherDay)(account, wanted),
+export const duplicateFinders: ((account: Account, entry: Entry) => Entry[])[] = [
+  (account, entry) => recordedOn(account, entry).filter((recorded) => isSame(recorded, entry)),
+  (account, entry) => recordedOn(account, entry).filter((recorded) => isSimilar(recorded, entry)),
+  (account, entry) => (entry.type === 'dividend' ? recordsOfDividend : findWithOtherDay)(account, entry),
 ]
 
 export function findDuplicates(account: Account, body: Body): { items: DuplicateHit[] } {

@@ -333,7 +333,7 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
     words.some((one) => isBeside(one, mark) && /(类型|方向|业务名称|操作)$/.test(one.text)),
   )
   const marks = named.length ? named : unfiltered
-  const moves = words.filter(
+  const otherDirections = words.filter(
     (word) =>
       otherMoves.test(word.text) &&
       !labelsOf(word).length &&
@@ -343,7 +343,7 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
   const days = dayHeads(words, marks, today)
   const inOrder = words.filter((word) => !days.includes(word))
   const fromTop = (one: Word, other: Word) => middle(one) - middle(other)
-  const marked = [...marks, ...moves].sort(fromTop)
+  const marked = [...marks, ...otherDirections].sort(fromTop)
   const all = [...marked, ...(days.length ? [] : unreadRows(inOrder, marked, today))].sort(fromTop)
   const table = all.map((first) => tableHeads(words, first)).find((heads) => heads.length) ?? []
   const top = Math.max(-Infinity, ...table.map(({ box }) => box.y + box.height))
@@ -351,7 +351,7 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
   const read = partRows(inOrder, starts, top)
     .flatMap((row, index) => {
       const mark = starts[index]!
-      if (moves.includes(mark)) return []
+      if (otherDirections.includes(mark)) return []
       const day = days.findLast((word) => middle(word) < middle(mark))
       const within = [...table, ...labelled.filter((word) => row.includes(word))]
       const year = words.findLast((word) => yearHeading.test(word.text) && middle(word) < middle(mark))

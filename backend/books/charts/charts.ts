@@ -89,7 +89,7 @@ function readTargets(value: unknown): Record<string, number> {
 export const requireChart = (account: Account, id: string): StoredChart =>
   account.get('charts', id) ?? fail(404, '图表不存在或已删除')
 
-const inOrder = (account: Account) =>
+const sortedCharts = (account: Account) =>
   account.list('charts').sort((one, other) => one.sort_order - other.sort_order)
 
 /**
@@ -98,7 +98,7 @@ const inOrder = (account: Account) =>
 export function listCharts(account: Account, categoryId?: string): ChartDefinition[] {
   const categories = new Map(listCategories(account).map((category) => [category.id, category]))
   const isKnown = knownValues(account)
-  return inOrder(account)
+  return sortedCharts(account)
     .map(({ chart_tags, ...chart }) => ({
       ...chart,
       selected_tag_value_ids: chart.selected_tag_value_ids.filter(isKnown),
@@ -114,7 +114,7 @@ export function listCharts(account: Account, categoryId?: string): ChartDefiniti
 /** New charts come first. */
 export function addChart(account: Account, draft: Omit<ChartDraft, 'time_range'>, chart_tags: string[] = []) {
   const id = account.newId()
-  const sort_order = (inOrder(account)[0]?.sort_order ?? 1) - 1
+  const sort_order = (sortedCharts(account)[0]?.sort_order ?? 1) - 1
   account.put('charts', id, { ...draft, id, sort_order, is_hidden: false, chart_tags })
   return id
 }

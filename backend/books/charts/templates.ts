@@ -12,7 +12,7 @@ interface Template {
   subtitle: string
   /** HTML. */
   description: string
-  drawn: Pick<Drawn, 'chart_type' | 'scenario'> & Partial<Drawn>
+  chart: Pick<Drawn, 'chart_type' | 'scenario'> & Partial<Drawn>
 }
 
 const levels = (...ids: string[]): HierarchyLevel[] =>
@@ -33,14 +33,14 @@ const templates: Template[] = [
     name: '资产大类构成',
     subtitle: '股票、债券、现金各占多少',
     description: `<p>一眼看清钱分布在哪几类资产里。</p>${aboutAttributes}`,
-    drawn: { chart_type: 'pie', scenario: 'composition', tag_type_id: 'asset_category' },
+    chart: { chart_type: 'pie', scenario: 'composition', tag_type_id: 'asset_category' },
   },
   {
     id: 'allocation-details',
     name: '配置明细与目标',
     subtitle: '逐层展开占比，和自己的目标比较',
     description: `<p>创建后全屏打开，点右上角「<b>目标</b>」为每一类设置目标占比。</p>${aboutAttributes}`,
-    drawn: {
+    chart: {
       chart_type: 'allocation_tree',
       scenario: 'composition',
       advanced_config: { hierarchy: levels('asset_category', 'invest_market') },
@@ -51,7 +51,7 @@ const templates: Template[] = [
     name: '市场与大类',
     subtitle: '先看市场，再看每个市场里有什么',
     description: `<p>内圈是投资市场，外圈是其中的资产大类。</p>${aboutAttributes}`,
-    drawn: {
+    chart: {
       chart_type: 'sunburst',
       scenario: 'composition',
       advanced_config: { style: 'hollow', hierarchy: levels('invest_market', 'asset_category') },
@@ -62,7 +62,7 @@ const templates: Template[] = [
     name: '风险流向',
     subtitle: '每一档风险由哪些资产承担',
     description: `<p>线越宽，金额越大。横屏全屏查看效果最好。</p>${aboutAttributes}`,
-    drawn: {
+    chart: {
       chart_type: 'sankey',
       scenario: 'composition',
       advanced_config: { hierarchy: levels('risk_level', 'asset_category') },
@@ -73,7 +73,7 @@ const templates: Template[] = [
     name: '大类走势',
     subtitle: '各类资产的市值怎样变化',
     description: `<p>每条线是一类资产的市值，包含期间的买入和卖出。</p>${aboutAttributes}`,
-    drawn: {
+    chart: {
       chart_type: 'line',
       scenario: 'trend',
       tag_type_id: 'asset_category',
@@ -85,7 +85,7 @@ const templates: Template[] = [
     name: '每月收益',
     subtitle: '一年里哪几个月赚，哪几个月亏',
     description: '<p>按月汇总的收益，和收益日历一致。可以切换年份。</p>',
-    drawn: { chart_type: 'bar', scenario: 'trend', advanced_config: { aggregation: 'monthly' } },
+    chart: { chart_type: 'bar', scenario: 'trend', advanced_config: { aggregation: 'monthly' } },
   },
 ]
 
@@ -112,7 +112,7 @@ const madeUp: ChartPart[] = (
 
 const months = Array.from({ length: 12 }, (_, index) => `${index + 1}月`)
 
-function sampleOf({ scenario, chart_type, tag_type_id, advanced_config }: Template['drawn']): ChartData {
+function sampleOf({ scenario, chart_type, tag_type_id, advanced_config }: Template['chart']): ChartData {
   if (scenario === 'trend' && chart_type === 'bar') {
     const data = [2400, -1300, 3100, 5200, -900, 1800, 2600, -2100, 900, 4300, 1200, 2700]
     return { xAxis: months, series: [{ name: '收益', data }] }
@@ -135,9 +135,9 @@ function sampleOf({ scenario, chart_type, tag_type_id, advanced_config }: Templa
 }
 
 export const listTemplates = (): ChartTemplate[] =>
-  templates.map(({ drawn, ...words }) => {
-    const { chart_type, scenario, advanced_config } = drawn
-    const sample = sampleOf(drawn)
+  templates.map(({ chart, ...words }) => {
+    const { chart_type, scenario, advanced_config } = chart
+    const sample = sampleOf(chart)
     return {
       ...words,
       chart_config: { chart_type, scenario },
@@ -152,14 +152,14 @@ export const listTemplates = (): ChartTemplate[] =>
 
 /** Adds a chart based on the template. */
 export function applyTemplate(account: Account, id: string): string {
-  const { name, drawn } = templates.find((template) => template.id === id) ?? fail(404, '模板不存在')
+  const { name, chart } = templates.find((template) => template.id === id) ?? fail(404, '模板不存在')
   return addChart(account, {
     name,
     target_type: 'asset',
     selected_tag_value_ids: [],
     advanced_config: null,
-    tag_type_id: drawn.advanced_config?.hierarchy?.[0]?.tag_type_id ?? '',
+    tag_type_id: chart.advanced_config?.hierarchy?.[0]?.tag_type_id ?? '',
     scope: { mode: 'all', portfolioIds: [] },
-    ...drawn,
+    ...chart,
   })
 }

@@ -26,10 +26,10 @@ export function trendLines(
   { type, valueIds, range, currency }: { type: TagType; valueIds: string[]; range: string; currency: string },
 ): ChartData | undefined {
   const { today } = account
-  const drawn = new Set(
+  const shownKeys = new Set(
     parts.flatMap((part) => (valueIds.some((id) => part.valueIds.includes(id)) ? part.keys : [])),
   )
-  const trends = trendParts(account, true).filter(({ key }) => drawn.has(key))
+  const trends = trendParts(account, true).filter(({ key }) => shownKeys.has(key))
   const span = readSpan(range, today)
   const xAxis = trendDays(trends, span)
   if (!trends.some(({ since }) => since <= span[1])) return undefined
@@ -37,7 +37,7 @@ export function trendLines(
   const isUpToNow = span[1] === today
   // The lines always include today, as today's value is the starting point of the calculation.
   const dates = isUpToNow ? xAxis : [...xAxis, today]
-  const worth = new Map(trends.map(({ key, on }) => [key, on(dates)]))
+  const valuesByKey = new Map(trends.map(({ key, on }) => [key, on(dates)]))
   const series = valueIds.flatMap((id): ChartSeries[] => {
     const name = type.values.find((value) => value.id === id)?.value
     if (!name) return []
@@ -45,7 +45,7 @@ export function trendLines(
     const keys = tagged.flatMap((part) => part.keys)
     const data = xAxis.map((_, index) =>
       round(
-        keys.reduce((total, key) => total + (worth.get(key)?.[index] ?? 0), 0),
+        keys.reduce((total, key) => total + (valuesByKey.get(key)?.[index] ?? 0), 0),
         2,
       ),
     )

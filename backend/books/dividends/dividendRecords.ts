@@ -197,15 +197,15 @@ export function changeDividend(account: Account, id: string, body: Body): void {
 /** If the transaction's remark is the same as the dividend's note, updates both. */
 function syncRemark({ book }: Account, { entry, record }: HoldingDividend, note: string): Entry | undefined {
   if (!entry || !record?.note || entry.remark !== record.note || note === record.note) return entry
-  const noted = { ...entry, remark: note }
-  book.saveEntry(noted)
-  return noted
+  const changed = { ...entry, remark: note }
+  book.saveEntry(changed)
+  return changed
 }
 
 function unusedId(account: Account, { holding, exDate }: HoldingDividend): string {
-  const taken = new Set(holdingDividends(account, holding).map(({ id }) => id))
+  const takenIds = new Set(holdingDividends(account, holding).map(({ id }) => id))
   let id = dividendId(holding.id, exDate)
-  while (taken.has(id)) id += '_'
+  while (takenIds.has(id)) id += '_'
   return id
 }
 

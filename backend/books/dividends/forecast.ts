@@ -12,7 +12,7 @@ import { allDividends } from './holdingDividends'
 import type { HoldingDividend } from './matching'
 
 /** By how many days the date of an annual dividend can vary. */
-const moves = 42
+const maxShift = 42
 
 interface Payment {
   date: string
@@ -25,30 +25,30 @@ interface Payment {
  * two (if one was early) or none (if it is late).
  */
 export function yearOfPayments(payments: Payment[], today: string): Payment[] {
-  const since = shiftDays(today, -365 - moves)
-  const late = payments.filter(({ date }) => date > since && date <= today)
+  const since = shiftDays(today, -365 - maxShift)
+  const recent = payments.filter(({ date }) => date > since && date <= today)
   let first = 0
-  let last = late.length - 1
-  while (first < last && daysBetween(late[first]!.date, late[last]!.date) >= 365 - moves) {
+  let last = recent.length - 1
+  while (first < last && daysBetween(recent[first]!.date, recent[last]!.date) >= 365 - maxShift) {
     first += 1
     last -= 1
   }
-  return late.slice(first)
+  return recent.slice(first)
 }
 
 /** The dividends in the market data, corrected and completed by the user's records. */
 function paymentsOf(holding: Holding, recorded: HoldingDividend[], today: string): Payment[] {
   const instrument = pricedInstrument(holding)
   const payments = new Map(
-    (instrument ? dividendsBetween(instrument, shiftDays(today, -365 - moves), today) : []).map(
+    (instrument ? dividendsBetween(instrument, shiftDays(today, -365 - maxShift), today) : []).map(
       ({ exDate, perUnit }) => [exDate, perUnit],
     ),
   )
   // A holding can have two dividends on one day. Those of several holdings of an asset are the same.
   const paid = new Map<string, number>()
-  for (const { exDate, currency, due, quantity, perUnit, holding: of } of recorded) {
+  for (const { exDate, currency, due, quantity, perUnit, holding: paidHolding } of recorded) {
     if (perUnit <= 0) continue
-    const day = `${of.id} ${exDate}`
+    const day = `${paidHolding.id} ${exDate}`
     const amountPerUnit = currency === holding.original_currency ? perUnit : due.own / quantity
     paid.set(day, (paid.get(day) ?? 0) + amountPerUnit)
     payments.set(exDate, paid.get(day)!)

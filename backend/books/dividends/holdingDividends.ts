@@ -208,8 +208,8 @@ function withStatedAmount({
  * is rounded.
  */
 function unitsPaid(sum: number, perUnit: number): number {
-  const whole = Math.round(sum / perUnit)
-  return round(whole * perUnit, 2) === sum ? whole : round(sum / perUnit, 4)
+  const units = Math.round(sum / perUnit)
+  return round(units * perUnit, 2) === sum ? units : round(sum / perUnit, 4)
 }
 
 /** A dividend that isn't in the market data, so all its data comes from the transaction. */
@@ -313,8 +313,8 @@ export function openDividends(account: Account, holding: Holding): DividendEvent
   if (!instrument || !(first || earlier)) return []
   const until = first?.date ?? account.today
   if (!earlier && !(first && isBaseline(first))) return []
-  const counted = new Set(holdingDividends(account, holding).map(({ exDate }) => exDate))
+  const exDates = new Set(holdingDividends(account, holding).map(({ exDate }) => exDate))
   return dividendsBetween(instrument, earlier ?? shiftDays(until, -remembered), until).filter(
-    ({ exDate }) => !counted.has(exDate),
+    ({ exDate }) => !exDates.has(exDate),
   )
 }

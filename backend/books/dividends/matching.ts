@@ -28,12 +28,12 @@ export interface HoldingDividend {
 /**
  * A transaction may belong to a dividend from `early` days before the ex-dividend date to `late` days after payment.
  */
-const early = 10
-const late = 20
+const maxDaysEarly = 10
+const maxDaysLate = 20
 
 export function isNear({ date }: Entry, { exDate, payDate }: HoldingDividend): boolean {
   const day = toDay(date)
-  return day >= toDay(exDate) - early && day <= toDay(payDate) + late
+  return day >= toDay(exDate) - maxDaysEarly && day <= toDay(payDate) + maxDaysLate
 }
 
 /** Taxes, fees and exchange rates change the amount, but not by more than half. */
@@ -58,8 +58,8 @@ export function assignEntries(entries: Entry[], dividends: HoldingDividend[]): E
   for (const entry of entries) assign(entry, byId.get(entry.dividend_id ?? '') ?? byId.get(entry.id))
   const proposals = entries.flatMap((entry) => {
     if (entry.dividend_id || assigned.has(entry)) return []
-    const near = dividends.filter((dividend) => !dividend.entry && isNear(entry, dividend))
-    return near.flatMap((dividend) => {
+    const candidates = dividends.filter((dividend) => !dividend.entry && isNear(entry, dividend))
+    return candidates.flatMap((dividend) => {
       const fits = hasSimilarAmount(entry, dividend)
       if (entry.dividend_id === null && !(fits && dividend.isListed)) return []
       const days = Math.abs(daysBetween(dividend.exDate, entry.date))

@@ -13,7 +13,7 @@ import { memoize } from '../memoize'
 import { arrangedHoldings, requirePortfolio } from '../portfolios/portfolioRecord'
 import type { Money } from '../position'
 import { positionBase, progressTo, rateOf } from '../rates'
-import { countHoldings, totalsOf, type Counted } from '../totals'
+import { withFigures, totalsOf, type ValuedHolding } from '../totals'
 import { linkedTo, listGoals, membersOf } from './goals'
 
 export function goalRecords(account: Account): Goal[] {
@@ -68,7 +68,7 @@ function timeProgress({ start_date, target_date }: StoredGoal, today: string): n
 }
 
 function groupsOf(account: Account, goal: StoredGoal, members: Holding[]): GoalMemberGroup[] {
-  const portfolios = groupBy(countHoldings(account.book, members), ({ holding }) => holding.portfolio_id)
+  const portfolios = groupBy(withFigures(account.book, members), ({ holding }) => holding.portfolio_id)
   return [...portfolios].map(([portfolio_id, group]) => {
     const assets = group.map((one) => memberRecord(account, goal, one))
     return {
@@ -84,7 +84,7 @@ function groupsOf(account: Account, goal: StoredGoal, members: Holding[]): GoalM
 function memberRecord(
   { book, today }: Account,
   { target_amount, target_currency }: StoredGoal,
-  { holding, figures }: Counted,
+  { holding, figures }: ValuedHolding,
 ): GoalMember {
   const inTargetCurrency = (money: Money | undefined) =>
     money && toDisplayCurrency(target_currency, money, holding, today)
@@ -116,7 +116,7 @@ function memberRecord(
 function returnsOf(account: Account, goal: StoredGoal, members: Holding[]): GoalReturns {
   const { book, today } = account
   const { target_currency } = goal
-  const counted = countHoldings(book, members)
+  const valued = withFigures(book, members)
   const totals = totalsOf(book, members, target_currency, today)
   // Includes holdings that have been sold since, as they contributed to the day's profit.
   const { daily, dailyRate } = totalsOf(book, linkedTo(goal, book.holdings()), target_currency, today)
@@ -126,9 +126,9 @@ function returnsOf(account: Account, goal: StoredGoal, members: Holding[]): Goal
     holding_pnl: totals.position?.display ?? null,
     holding_rate: totals.positionRate ?? null,
     cumulative_pnl: totals.cumulative?.display ?? null,
-    xirr: returnOfMembers(account, goal, counted),
-    covered_count: counted.filter(({ figures }) => figures.position).length,
-    total_count: counted.length,
+    xirr: returnOfMembers(account, goal, valued),
+    covered_count: valued.filter(({ figures }) => figures.position).length,
+    total_count: valued.length,
   }
 }
 
@@ -136,12 +136,12 @@ function returnsOf(account: Account, goal: StoredGoal, members: Holding[]): Goal
 function returnOfMembers(
   account: Account,
   { id, target_currency: currency }: StoredGoal,
-  counted: Counted[],
+  valued: ValuedHolding[],
 ): number | null {
-  const parts = counted.map(({ figures }) => figures)
+  const parts = valued.map(({ figures }) => figures)
   return memoize(account, `goal return ${id} ${currency}`, parts, () => {
     if (parts.some(({ flows }) => !flows)) return null
-    const flows = counted.flatMap(({ holding, figures }) =>
+    const flows = valued.flatMap(({ holding, figures }) =>
       [...figures.flows!, { date: account.today, ...figures.value }].map(({ date, ...money }) => ({
         date,
         amount: toDisplayCurrency(currency, money, holding, date),

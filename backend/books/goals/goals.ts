@@ -104,9 +104,9 @@ export function conflictsOf(account: Account, assetIds: string[], goalId?: strin
     .map((goal) => ({ name: goal.name, members: new Set(membersOf(account, goal, holdings)) }))
   return assetIds.flatMap((id) => {
     const holding = account.book.holding(id)
-    const counting = holding ? others.filter(({ members }) => members.has(holding)) : []
-    if (!holding || !counting.length) return []
+    const overlapping = holding ? others.filter(({ members }) => members.has(holding)) : []
+    if (!holding || !overlapping.length) return []
     const target_name = account.book.nameOf(holding)
-    return [{ target_id: id, target_name, other_goals: counting.map(({ name }) => ({ name })) }]
+    return [{ target_id: id, target_name, other_goals: overlapping.map(({ name }) => ({ name })) }]
   })
 }

@@ -53,8 +53,8 @@ export function parseEAccount(account: Account, body: Body, sheets: SheetRows[])
     .filter(({ match_status }) => match_status === 'failed')
     .map(({ code, name, fail_reason }) => ({ code, name, reason: fail_reason }))
   const auto_created_codes = [...funds.created.values()].map(({ code }) => code)
-  const begun = { source: 'e_account', file_name, total_count: items.length, digest, failed_codes }
-  const record = beginImport(account, { ...begun, auto_created_codes })
+  const details = { source: 'e_account', file_name, total_count: items.length, digest, failed_codes }
+  const record = beginImport(account, { ...details, auto_created_codes })
   const countStatus = (status: string) => items.filter(({ match_status }) => match_status === status).length
   return {
     import_record_id: record.id,
@@ -92,8 +92,8 @@ function readHolding(
 ): EAccountHolding {
   const shares = readWrittenNumber(cell('shares')) ?? null
   const amount = readWrittenNumber(cell('amount')) ?? null
-  const worth = shares && amount && amount > 0 ? round(amount / shares, 4) : null
-  const nav = readWrittenNumber(cell('nav')) ?? worth
+  const unitPrice = shares && amount && amount > 0 ? round(amount / shares, 4) : null
+  const nav = readWrittenNumber(cell('nav')) ?? unitPrice
   const traded = findTraded({ name: cell('name'), code: bareCode(cell('code')), nav }, account.today)
   const written = currencyCodes[cell('currency')] ?? cell('currency').toUpperCase()
   const currency = written || (traded?.currency ?? 'CNY')

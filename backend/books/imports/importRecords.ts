@@ -12,7 +12,7 @@ import { groupBy } from '../groupBy'
 
 export function beginImport(
   account: Account,
-  begun: Pick<StoredImport, 'source' | 'file_name' | 'total_count'> & Partial<StoredImport>,
+  details: Pick<StoredImport, 'source' | 'file_name' | 'total_count'> & Partial<StoredImport>,
 ): StoredImport {
   const record: StoredImport = {
     id: account.newId(),
@@ -21,7 +21,7 @@ export function beginImport(
     imported_count: 0,
     skipped_count: 0,
     failed_count: 0,
-    ...begun,
+    ...details,
   }
   account.put('import_records', record.id, record)
   return record

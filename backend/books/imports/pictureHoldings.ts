@@ -135,10 +135,10 @@ function dropContradicting(read: ReadHolding['facts'], price: Figure | undefined
   const isCostProved = provesProfit({ ...read, cost })
   const isCostRefuted = provesProfit({ ...read, cost }, 0.01) === false
   const isPriceStrange = quote && unitPrice && isFarFrom(unitPrice, quote.price)
-  const speaksFor = isWorthProved || isCostProved
-  const speaksAgainst = isWorthProved === false || isCostRefuted || isPriceStrange
+  const isSupported = isWorthProved || isCostProved
+  const isContradicted = isWorthProved === false || isCostRefuted || isPriceStrange
   return {
-    units: speaksAgainst && !speaksFor ? undefined : units,
+    units: isContradicted && !isSupported ? undefined : units,
     cost: isCostRefuted ? undefined : cost,
     profit: isCostRefuted ? undefined : read.profit,
     isProved: isWorthProved ?? isCostProved ?? false,

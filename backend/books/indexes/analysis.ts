@@ -24,11 +24,11 @@ type Named = Pick<IndexTrade, 'asset_id' | 'asset_name' | 'code' | 'portfolio_na
 interface Trades {
   trades: IndexTrade[]
   /** The same trades with the amounts actually paid or received, fees included. */
-  moved: IndexTrade[]
+  cashFlows: IndexTrade[]
 }
 
 /** A cache by the holding's list of entries, which is replaced when one changes. */
-const cache = new WeakMap<object, Trades & { about: string }>()
+const cache = new WeakMap<object, Trades & { key: string }>()
 
 /** The purchases and sales of a holding up to today, oldest first. */
 function tradesOf(
@@ -39,11 +39,11 @@ function tradesOf(
   currency: string,
 ): Trades {
   const entries = book.entries(holding.id)
-  const about = JSON.stringify([index.code, today, currency, named])
+  const key = JSON.stringify([index.code, today, currency, named])
   const cached = cache.get(entries)
-  if (cached?.about === about) return cached
+  if (cached?.key === key) return cached
   const { asset_id, asset_name, code, portfolio_name } = named
-  const result: Trades = { trades: [], moved: [] }
+  const result: Trades = { trades: [], cashFlows: [] }
   const amounts = (own: number, cny: number) => ({
     amount: round(cny, 2),
     display_amount: round(toDisplayCurrency(currency, { own, cny }, holding, today), 2),
@@ -68,11 +68,11 @@ function tradesOf(
     }
     result.trades.push(trade)
     const hasFee = type === 'sell' && entry.fee
-    result.moved.push(
+    result.cashFlows.push(
       hasFee ? { ...trade, ...amounts(own - (entry.original_fee ?? 0), cny - (entry.fee ?? 0)) } : trade,
     )
   }
-  cache.set(entries, { about, ...result })
+  cache.set(entries, { key, ...result })
   return result
 }
 
@@ -87,20 +87,20 @@ function assignedHoldings(account: Account, index: Index, holdings: Holding[], c
       code: findInstrument(holding.system_asset_id)?.code ?? '',
       portfolio_name: portfolios.get(holding.portfolio_id) ?? '',
     }
-    const { trades, moved } = tradesOf(account, index, holding, named, currency)
+    const { trades, cashFlows } = tradesOf(account, index, holding, named, currency)
     const { cleared, value } = book.valuation(holding)
-    const reason = exclusionReason(moved, cleared)
+    const reason = exclusionReason(cashFlows, cleared)
     const member: IndexMember = {
       ...named,
       market_value: value.cny,
       display_market_value: toDisplayCurrency(currency, value, holding, today),
       cost_included: reason === undefined,
       cost_excluded_reason: reason ?? null,
-      recorded_net_buy: netPurchases(moved, 'amount'),
-      display_recorded_net_buy: netPurchases(moved, 'display_amount'),
+      recorded_net_buy: netPurchases(cashFlows, 'amount'),
+      display_recorded_net_buy: netPurchases(cashFlows, 'display_amount'),
       tx_count: trades.length,
     }
-    return { member, trades, moved, cleared }
+    return { member, trades, cashFlows, cleared }
   })
 }
 
@@ -135,12 +135,12 @@ export function indexAnalysis(account: Account, index: Index, range = '1y'): Ind
   const members = assignedHoldings(account, index, holdings, currency)
   const held = members.filter(({ cleared }) => !cleared)
   const included = held.filter(({ member }) => member.cost_included)
-  const cost = costPoint(included.flatMap(({ moved }) => moved))
+  const cost = costPoint(included.flatMap(({ cashFlows }) => cashFlows))
   const quotes = levelsSince(index, rangeStart(range, today), today)
   const latest = quotes.at(-1)!
   const totals = totalsOf(book, holdings, currency, today)
   const timeline = members.flatMap(({ trades }) => trades)
-  const moved = members.flatMap((member) => member.moved)
+  const cashFlows = members.flatMap((member) => member.cashFlows)
   return {
     index_code: index.code,
     index_name: index.name,
@@ -161,8 +161,8 @@ export function indexAnalysis(account: Account, index: Index, range = '1y'): Ind
     range_performance: changeBetween(quotes[0], latest),
     performance: performanceOf(index, today),
     ...bothCurrencies('total_market_value', totals.value),
-    net_invest: netPurchases(moved, 'amount'),
-    display_net_invest: netPurchases(moved, 'display_amount'),
+    net_invest: netPurchases(cashFlows, 'amount'),
+    display_net_invest: netPurchases(cashFlows, 'display_amount'),
     pnl_summary: profitsOf(account, holdings, totals, currency),
     assets: members.map(({ member }) => member),
     timeline: timeline.sort(oldestFirst(({ date }) => date)),

@@ -39,11 +39,11 @@ function readIds(account: Account, ids: unknown): string[] {
 export function setMembers(account: Account, index: Index, ids: unknown): void {
   const memberIds = new Set(readIds(account, ids))
   for (const holding of account.book.holdings()) {
-    const counts = indexOfHolding(holding) === index
-    if (counts === memberIds.has(holding.id)) continue
+    const isAssigned = indexOfHolding(holding) === index
+    if (isAssigned === memberIds.has(holding.id)) continue
     const tracked = trackedBy(holding)
     // A holding that is removed from this index returns to the one that its fund tracks.
-    choose(account, holding, !counts ? index : tracked === index ? undefined : tracked)
+    choose(account, holding, !isAssigned ? index : tracked === index ? undefined : tracked)
   }
 }
 

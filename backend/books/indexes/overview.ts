@@ -86,9 +86,9 @@ export function changeView(account: Account, index: Index, body: Body): StoredIn
 export function orderIndexes(account: Account, codes: unknown): void {
   const order = Array.isArray(codes) ? codes.map((code) => requireIndex(code).code) : []
   for (const index of indexes) {
-    const place = order.indexOf(index.code)
+    const position = order.indexOf(index.code)
     const { place: _before, ...view } = viewOf(account, index)
-    if (place >= 0) account.put('index_views', index.code, { ...view, place })
+    if (position >= 0) account.put('index_views', index.code, { ...view, place: position })
     else if (_before !== undefined) account.put('index_views', index.code, view)
   }
 }

@@ -36,10 +36,10 @@ export function premiumsDue(account: Account, from: string, to: string) {
     if (policy.surrendered_on) return []
     const ofPolicy = payments.get(policy.id) ?? []
     const total = periodsOf(policy.premium_frequency, policy.payment_years) ?? Infinity
-    const open = total - (ofPolicy.filter(isPremium).length || policy.paid_periods)
+    const unpaid = total - (ofPolicy.filter(isPremium).length || policy.paid_periods)
     const last = [to, policy.coverage_end_date ?? to].sort()[0]!
     const days: { policy: StoredPolicy; date: string }[] = []
-    for (let later = 0; later < open; later++) {
+    for (let later = 0; later < unpaid; later++) {
       const date = dueDay(policy, ofPolicy, later)
       if (!date || date > last) break
       if (date >= from) days.push({ policy, date })
@@ -56,8 +56,8 @@ interface MovingPayment extends Omit<StoredPayment, 'settles'> {
 /** Converts payments in the former format, and restores the due date that the user typed. */
 export function countMovedDueDays({ store, accountOf }: Pick<Context, 'store' | 'accountOf'>): void {
   const isMoving = (payment: object): payment is MovingPayment => 'moved' in payment
-  const old = store.listAll<StoredPayment | MovingPayment>('policy_payments').filter(isMoving)
-  for (const [id, payments] of groupBy(old, ({ policy_id }) => policy_id)) {
+  const moving = store.listAll<StoredPayment | MovingPayment>('policy_payments').filter(isMoving)
+  for (const [id, payments] of groupBy(moving, ({ policy_id }) => policy_id)) {
     const owner = store.ownerOf('policies', id)
     if (owner === undefined) continue
     const account = accountOf(owner)
@@ -69,16 +69,16 @@ export function countMovedDueDays({ store, accountOf }: Pick<Context, 'store' | 
       settling.add(last)
       typed = last.moved!.from
     }
-    const counted = payments.map(({ moved: _moved, ...payment }, index) => ({
+    const unlinked = payments.map(({ moved: _moved, ...payment }, index) => ({
       ...payment,
       settles: settling.has(payments[index]!),
     }))
     const isSame =
       policy.next_payment_date === null ||
-      dueDay({ ...policy, next_payment_date: typed }, counted) === policy.next_payment_date
+      dueDay({ ...policy, next_payment_date: typed }, unlinked) === policy.next_payment_date
     store.transaction(() => {
       if (isSame) account.put('policies', id, { ...policy, next_payment_date: typed })
-      for (const payment of counted)
+      for (const payment of unlinked)
         account.put('policy_payments', payment.id, { ...payment, settles: isSame && payment.settles })
     })
   }

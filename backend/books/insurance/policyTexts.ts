@@ -85,14 +85,14 @@ function isContinued({ box: above }: Word, { box: below }: Word): boolean {
 function joinLabels(words: Word[]): Word[] {
   const joined = [...words]
   for (const word of words) {
-    const rest = joined.find((other) => other !== word && isContinued(word, other))
-    if (!rest || word.value || rest.value || !joined.includes(word)) continue
+    const continuation = joined.find((other) => other !== word && isContinued(word, other))
+    if (!continuation || word.value || continuation.value || !joined.includes(word)) continue
     const { x, y, width } = word.box
-    const height = rest.box.y + rest.box.height - y
-    const whole = readWord({ text: word.written + rest.written, box: { x, y, width, height } })
-    if (!whole.label || whole.value) continue
-    joined.splice(joined.indexOf(word), 1, whole)
-    joined.splice(joined.indexOf(rest), 1)
+    const height = continuation.box.y + continuation.box.height - y
+    const joinedWord = readWord({ text: word.written + continuation.written, box: { x, y, width, height } })
+    if (!joinedWord.label || joinedWord.value) continue
+    joined.splice(joined.indexOf(word), 1, joinedWord)
+    joined.splice(joined.indexOf(continuation), 1)
   }
   return joined
 }
@@ -317,10 +317,12 @@ function itemOf(
     frequencyOf(factOf('frequency')) ??
     (/趸|一次/.test(factOf('payment_term')) ? 'single' : frequencyOf(factOf('premium')))
   const started = datesIn(factOf('start'))[0]
-  const ended = datesIn(factOf('end'))[0]
+  const endDate = datesIn(factOf('end'))[0]
   const dates = dropEmpty<Draft>({
     effective_date: started,
-    ...(ended ? { coverage_end_date: ended, coverage_term_type: 'fixed' } : readCoverage(factOf('end'), {})),
+    ...(endDate
+      ? { coverage_end_date: endDate, coverage_term_type: 'fixed' }
+      : readCoverage(factOf('end'), {})),
   })
   const draft = dropEmpty<Draft>({
     name,

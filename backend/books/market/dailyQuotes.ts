@@ -19,7 +19,7 @@ import { groupBy } from '../groupBy'
 import { arrangedHoldings, portfolioNames } from '../portfolios/portfolioRecord'
 import type { Money } from '../position'
 import { rateOf } from '../rates'
-import { countHoldings, type Counted } from '../totals'
+import { withFigures, type ValuedHolding } from '../totals'
 
 const marketNames: Record<MarketCode, string> = { a: 'A股', hk: '港股', us: '美股' }
 
@@ -82,7 +82,7 @@ interface Gain extends Money {
   madeOn: number
 }
 
-function gainOf({ holding, figures }: Counted, { kind, change }: QuoteChange): Gain | undefined {
+function gainOf({ holding, figures }: ValuedHolding, { kind, change }: QuoteChange): Gain | undefined {
   const { daily, dailyOpening, value, rate } = figures
   if (kind === 'estimate') return { holding, ...scaled(value, change / 100), madeOn: value.cny }
   if (kind === 'none' || !daily) return undefined
@@ -102,7 +102,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
   const refDate = tradingDateUpTo('a', today)
 
   /** Combines all holdings of one asset. */
-  function rowOf(instrument: Instrument, held: Counted[]): Row {
+  function rowOf(instrument: Instrument, held: ValuedHolding[]): Row {
     const published = newestPrice(instrument, today)
     const tracked = trackedIndex(instrument, today)
     const change = changeOf(instrument, published, seesEstimates ? tracked : undefined, refDate)
@@ -155,7 +155,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
     return { quote, base: sum(gains.map(({ madeOn }) => madeOn)) }
   }
 
-  const held = countHoldings(
+  const held = withFigures(
     book,
     arrangedHoldings(account).filter(({ system_asset_id }) => system_asset_id),
   ).filter(({ figures }) => figures.quantity > 0)

@@ -62,13 +62,13 @@ function book(account: Account, execution: StoredExecution): Entry | undefined {
   const remark = execution.remark || '定投'
   if (!findInstrument(holding.system_asset_id)) {
     const { amount, fee } = sizeAt(execution, holding, null)
-    const moved = { original_amount: amount, original_fee: fee }
+    const money = { original_amount: amount, original_fee: fee }
     const draft = readEntry(account, {
       asset_id: holding.id,
       type: isIncoming(type) ? 'buy' : 'sell',
       date,
       remark,
-      ...moved,
+      ...money,
     })
     previewEntry(account, draft, funding)
     return recordEntry(account, draft, funding)

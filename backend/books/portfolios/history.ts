@@ -35,7 +35,7 @@ function stateByDate({ book, today }: Account, holding: Holding): (date: string)
     instrument && isMoneyMarketFund(instrument) && marketOf(instrument, instrument.currency).growth
   const published = growth ? latestQuote(instrument, today).date : ''
   // Uses the exchange rate of the date, even if the price is older.
-  const worth = (date: string, own: number): Money => ({
+  const toMoney = (date: string, own: number): Money => ({
     own,
     cny: round(own * exchangeRate(holding.original_currency, date), 2),
   })
@@ -49,7 +49,7 @@ function stateByDate({ book, today }: Account, holding: Holding): (date: string)
     while (changed < steps.length && steps[changed]!.date <= date) changedOn = toDay(steps[changed++]!.date)
     if (!growth && priced && days[priced - 1]! >= changedOn) {
       const last = priced - 1
-      return { quantity: quantity[last]!, value: worth(date, value.own[last]!) }
+      return { quantity: quantity[last]!, value: toMoney(date, value.own[last]!) }
     }
     if (!changed) return undefined
     // For custom assets, and for purchases on a day without trading.
@@ -58,7 +58,7 @@ function stateByDate({ book, today }: Account, holding: Holding): (date: string)
     const held =
       growth && until > step.date ? round(step.quantity * growth(step.date, until), 2) : step.quantity
     const own = instrument ? round(held * priceOn(instrument, date), 2) : held
-    return { quantity: held, value: worth(date, own) }
+    return { quantity: held, value: toMoney(date, own) }
   }
 }
 

@@ -26,10 +26,10 @@ export const requireRebalancePlan = (account: Account, id: string): StoredRebala
  * selects portfolios. Homes and cars are never included, as they aren't traded to rebalance.
  */
 function ownedByPlan(account: Account, { scope }: StoredRebalancePlan): Owned[] {
-  const counted = new Set(portfoliosIn(account, scope).map(({ id }) => id))
+  const included = new Set(portfoliosIn(account, scope).map(({ id }) => id))
   const includesOthers = scope.mode === 'all' || scope.mode === 'exclude'
   return allOwned(account, mainCurrency(account), countedPolicies(account)).filter(({ holding }) =>
-    holding ? counted.has(holding.portfolio_id) : includesOthers,
+    holding ? included.has(holding.portfolio_id) : includesOthers,
   )
 }
 

@@ -54,7 +54,12 @@ export function planTree(
    * categories on the level above.
    */
   function categories(
-    { above, parts, wanted, count }: { above: string; parts: Owned[]; wanted: string[]; count: number },
+    {
+      above,
+      parts,
+      targetPaths,
+      count,
+    }: { above: string; parts: Owned[]; targetPaths: string[]; count: number },
     [dimension, ...below]: Dimension[],
   ): PlanNode[] {
     if (!dimension) return []
@@ -63,10 +68,10 @@ export function planTree(
     return [...dimension.values, unsorted].flatMap((value, index) => {
       const path = above + value.key
       const inGroup = groups.get(value.key) ?? []
-      const wantedHere = wanted.filter((target) => `${target}.`.startsWith(`${path}.`))
-      const isOffered = value !== unsorted && (inAll <= maxCategories || wantedHere.length > 0)
+      const targetsHere = targetPaths.filter((target) => `${target}.`.startsWith(`${path}.`))
+      const isOffered = value !== unsorted && (inAll <= maxCategories || targetsHere.length > 0)
       if (!inGroup.length && !isOffered) return []
-      const here = { above: `${path}.`, parts: inGroup, wanted: wantedHere, count: inAll }
+      const here = { above: `${path}.`, parts: inGroup, targetPaths: targetsHere, count: inAll }
       const within = categories(here, below)
       const children = within.every(isUnsorted) ? [] : within
       const total = totalOf(inGroup)
@@ -85,7 +90,7 @@ export function planTree(
       }
     })
   }
-  return categories({ above: '', parts: owned, wanted: Object.keys(targets), count: 1 }, dimensions)
+  return categories({ above: '', parts: owned, targetPaths: Object.keys(targets), count: 1 }, dimensions)
 }
 
 function keyIn({ values, valueOf }: Dimension, owned: Owned): string {

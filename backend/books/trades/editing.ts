@@ -72,9 +72,9 @@ function hasRateOfDay({
   ...money
 }: Entry): boolean {
   const rate = exchangeRate(original_currency ?? 'CNY', date)
-  const worth = (money.original_amount ?? 0) * rate
+  const value = (money.original_amount ?? 0) * rate
   return (
-    settlement_currency !== 'CNY' && exchange_rate === rate && Math.abs((money.amount ?? 0) - worth) < 0.01
+    settlement_currency !== 'CNY' && exchange_rate === rate && Math.abs((money.amount ?? 0) - value) < 0.01
   )
 }
 
@@ -107,7 +107,7 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
   const { original_amount, original_fee, original_price, price, exchange_rate } = before
   // For Hong Kong Connect, the amount in CNY is what was paid, so it doesn't depend on the date.
   const hasOwnRate = holding.is_hk_connect || !hasRateOfDay(before)
-  const takesNewRate = 'date' in body && readDate(body.date) !== date && !hasOwnRate
+  const needsNewRate = 'date' in body && readDate(body.date) !== date && !hasOwnRate
   const changed = {
     date,
     quantity,
@@ -116,10 +116,10 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
     fee_detail,
     sub_type,
     original_price,
-    ...('original_price' in body || takesNewRate ? {} : { price }),
-    ...(takesNewRate ? { original_amount, original_fee } : { exchange_rate }),
+    ...('original_price' in body || needsNewRate ? {} : { price }),
+    ...(needsNewRate ? { original_amount, original_fee } : { exchange_rate }),
     ...body,
-    ...(!takesNewRate && {
+    ...(!needsNewRate && {
       ...unchangedMoney(before, body, 'original_amount', 'amount'),
       ...unchangedMoney(before, body, 'original_fee', 'fee'),
     }),
@@ -207,11 +207,11 @@ export function anchorWarning(before: Entry, entry: Entry, held: Valuation, now:
   const unitsOf = ({ type, quantity }: Entry) => (type === 'sell' ? -1 : 1) * (quantity ?? 0)
   const unasked = round(now.quantity - held.quantity - (unitsOf(entry) - unitsOf(before)), 4)
   if (!unasked) return null
-  const why =
+  const reason =
     unasked * unitsOf(entry) > 0
       ? `${baseline} 录入或校准的份额可能已经包含这笔，现在它又计入了一次`
       : `这笔移到了 ${baseline} 录入或校准之前，不再计入现在的份额`
-  return `${why}：份额从 ${round(held.quantity, 4)} 变为 ${round(now.quantity, 4)}。如果不对，请重新校准。`
+  return `${reason}：份额从 ${round(held.quantity, 4)} 变为 ${round(now.quantity, 4)}。如果不对，请重新校准。`
 }
 
 /** Deletes the cash entries or the counterpart of a trade. */

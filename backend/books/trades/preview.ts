@@ -32,7 +32,7 @@ export function previewEntry(account: Account, entry: Entry, funding: Funding): 
       after: valueHolding(linked, paid, today),
       entries: paid,
       date: counterpart.date,
-      pays: true,
+      isPayment: true,
     })
   }
   return {

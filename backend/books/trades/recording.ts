@@ -21,11 +21,11 @@ export const movesMoney = ({ type, sub_type }: Entry) => type !== 'adjustment' &
 export function refuseOversold(
   book: Book,
   holding: Holding,
-  change: { before: Valuation; after: Valuation; entries: Entry[]; date: string; pays?: boolean },
+  change: { before: Valuation; after: Valuation; entries: Entry[]; date: string; isPayment?: boolean },
 ) {
-  const { before, after, entries, date, pays } = change
+  const { before, after, entries, date, isPayment } = change
   if (round(after.missing - before.missing, 4) <= 0) return
-  if (pays || !holding.system_asset_id) fail(422, `「${book.nameOf(holding)}」的余额不足`)
+  if (isPayment || !holding.system_asset_id) fail(422, `「${book.nameOf(holding)}」的余额不足`)
   // A sale entered later for an earlier date may take units that a later sale needs.
   const untilThen = entries.filter((entry) => entry.date <= date)
   const wasThere = round(valueHolding(holding, untilThen, date).missing - before.missing, 4) <= 0
@@ -89,7 +89,7 @@ export function saveAllChecked(account: Account, entries: Entry[]): void {
     after: book.valuation(changed),
     entries: book.entries(changed.id),
     date: entry.date,
-    pays: entry.linked_role === 'counterpart' || Boolean(entry.liability_id),
+    isPayment: entry.linked_role === 'counterpart' || Boolean(entry.liability_id),
   })
 }
 

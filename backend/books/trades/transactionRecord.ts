@@ -53,8 +53,8 @@ export function withHeldQuantity(
   if (!holding) return entry
   const all = entries(holding.id)
   const { quantity } = valueHolding(holding, all.slice(0, all.indexOf(entry) + 1), entry.date)
-  const worth = (price: number | null | undefined) => round(quantity * (price ?? 0), 2)
-  return { ...entry, quantity, original_amount: worth(entry.original_price), amount: worth(entry.price) }
+  const valueAt = (price: number | null | undefined) => round(quantity * (price ?? 0), 2)
+  return { ...entry, quantity, original_amount: valueAt(entry.original_price), amount: valueAt(entry.price) }
 }
 
 /** Newest first, also within one day. */

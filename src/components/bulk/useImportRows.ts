@@ -42,9 +42,9 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   )
   const { maskFormatted } = useDesensitize()
   /** One sum per currency, e.g. "¥1,200.00 + HK$300.00". */
-  function sumOf(counted: ImportRow[]): string {
+  function sumOf(list: ImportRow[]): string {
     const sums = new Map<string, number>()
-    for (const row of counted) {
+    for (const row of list) {
       const asset = assetOf(row)
       const { amount, settled } = importFigures(row, asset)
       const currency = settled === amount ? 'CNY' : (asset.original_currency ?? 'CNY')

@@ -11,12 +11,12 @@ export interface ConflictQuestions {
 
 const questions = (
   subject: string,
-  taken: string,
+  identity: string,
   overwrite: Pick<DialogOptions, 'title' | 'content' | 'confirmText'>,
 ): ConflictQuestions => ({
   merge: {
     title: '账号冲突',
-    content: `该${subject}已绑定其他${taken}，是否合并数据？\n合并：将原账号数据迁移到当前账号。\n不合并：可选择覆盖绑定。`,
+    content: `该${subject}已绑定其他${identity}，是否合并数据？\n合并：将原账号数据迁移到当前账号。\n不合并：可选择覆盖绑定。`,
     confirmText: '合并数据',
     cancelText: '不合并',
   },

@@ -33,8 +33,8 @@ const isFallback = ({ source_type, index_code }: ContributionRow) => source_type
 
 /** E.g. "3-5" for "2024-03-05". */
 function shortWeightDate(date = ''): string {
-  const [, month, day, ...rest] = date.split('-')
-  return month && day && !rest.length ? `${Number(month)}-${Number(day)}` : date
+  const [, month, day, ...others] = date.split('-')
+  return month && day && !others.length ? `${Number(month)}-${Number(day)}` : date
 }
 
 export function contributionLine(row: ContributionRow, type: string, view: ContributionView) {

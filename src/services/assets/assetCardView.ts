@@ -95,11 +95,11 @@ function isEmptyHolding(item: Asset): boolean {
 
 /** An amount in the holding's currency, or else in CNY, with its symbol. */
 function ownMoney(item: Asset, own: number | null | undefined, cny: number | null | undefined) {
-  const takesOwn = isForeign(item) && isGiven(own)
-  const value = takesOwn ? own : cny
+  const usesOwn = isForeign(item) && isGiven(own)
+  const value = usesOwn ? own : cny
   return {
     value,
-    text: formatSignedMoney(value, getCurrencySymbol(takesOwn ? getOriginalCurrency(item) : 'CNY')),
+    text: formatSignedMoney(value, getCurrencySymbol(usesOwn ? getOriginalCurrency(item) : 'CNY')),
     tone: signClass(value),
   }
 }
@@ -210,10 +210,10 @@ function interestRow(item: Asset, preferences: CardPreferences): ProfitRow | und
 
 function positionMoney(item: Asset): { text: string; tone: SignClass } {
   const currency = item.position_currency || getOriginalCurrency(item)
-  const takesOwn = (currency !== 'CNY' && isGiven(item.position_pnl)) || !isGiven(item.position_pnl_cny)
-  const value = takesOwn ? item.position_pnl : item.position_pnl_cny
+  const usesOwn = (currency !== 'CNY' && isGiven(item.position_pnl)) || !isGiven(item.position_pnl_cny)
+  const value = usesOwn ? item.position_pnl : item.position_pnl_cny
   return {
-    text: formatSignedMoney(value, getCurrencySymbol(takesOwn ? currency : 'CNY')),
+    text: formatSignedMoney(value, getCurrencySymbol(usesOwn ? currency : 'CNY')),
     tone: signClass(value),
   }
 }
@@ -255,11 +255,11 @@ export function positionRow(item: Asset, preferences: CardPreferences): ProfitRo
 /** The total profit relative to the amount invested. Undefined if the investment has been paid back completely. */
 function cumulativeRate(item: Asset): { text: string; tone: SignClass } | undefined {
   if (!['calibrated', 'estimated'].includes(item.cumulative_pnl_status ?? '')) return undefined
-  const takesOwn = isForeign(item) && isGiven(item.cumulative_pnl_original)
-  const profit = readFigure(takesOwn ? item.cumulative_pnl_original : item.cumulative_pnl)
-  const worth = readFigure(takesOwn ? item.original_amount : item.amount)
-  if (profit === undefined || worth === undefined) return undefined
-  const principal = worth - profit
+  const usesOwn = isForeign(item) && isGiven(item.cumulative_pnl_original)
+  const profit = readFigure(usesOwn ? item.cumulative_pnl_original : item.cumulative_pnl)
+  const value = readFigure(usesOwn ? item.original_amount : item.amount)
+  if (profit === undefined || value === undefined) return undefined
+  const principal = value - profit
   if (principal <= 0) return { text: '已回本', tone: 'neutral' }
   const rate = (profit / principal) * 100
   return { text: signedRate(rate), tone: signClass(rate) }

@@ -87,8 +87,8 @@ function currencySplit(item: Asset, key: string, asset?: number | null, fx?: num
 
 function dailyRow(item: Asset): DrawerRow {
   const ownCurrency = getOriginalCurrency(item)
-  const takesOwn = !item.is_hk_connect && ownCurrency !== 'CNY' && isGiven(item.holding_pnl_original)
-  const figure = takesOwn ? signed(item.holding_pnl_original, ownCurrency) : signed(item.holding_pnl, 'CNY')
+  const usesOwn = !item.is_hk_connect && ownCurrency !== 'CNY' && isGiven(item.holding_pnl_original)
+  const figure = usesOwn ? signed(item.holding_pnl_original, ownCurrency) : signed(item.holding_pnl, 'CNY')
   return { key: 'daily', label: '每日收益', figures: [figure, ...rate(item.holding_pnl_rate)] }
 }
 
@@ -260,14 +260,14 @@ export function countdownText(date: string | null | undefined, today: string): s
   const remainingDays = daysBetween(today, date ?? '')
   if (Number.isNaN(remainingDays)) return ''
   if (remainingDays === 0) return '今天到期'
-  const rest = Math.abs(remainingDays)
-  const years = Math.floor(rest / 365)
-  const months = Math.floor((rest - 365 * years) / 30)
-  const days = rest - 365 * years - 30 * months
+  const distance = Math.abs(remainingDays)
+  const years = Math.floor(distance / 365)
+  const months = Math.floor((distance - 365 * years) / 30)
+  const days = distance - 365 * years - 30 * months
   const parts = [
     years > 0 && `${years} 年`,
     months > 0 && `${months} 个月`,
-    (rest < 30 || (years === 0 && days > 0)) && `${days} 天`,
+    (distance < 30 || (years === 0 && days > 0)) && `${days} 天`,
   ]
   return [remainingDays < 0 ? '已过' : '还有', ...parts.filter(Boolean)].join(' ')
 }

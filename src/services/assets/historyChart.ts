@@ -164,17 +164,17 @@ const cents = (value: number | undefined) => (value === undefined ? null : round
 /** Markers for trades, corrections and dividends on a line. */
 function tradeMarks(markers: TradeMarker[], values: (number | null)[], isDark: boolean) {
   const border = { borderColor: markColors.ground(isDark), borderWidth: 1 }
-  const looks = {
+  const styles = {
     calibration: { symbol: 'diamond', symbolSize: 9, color: markColors.calibration(isDark) },
     dividend: { symbol: 'rect', symbolSize: 8, color: markColors.dividend },
     buy: { symbol: 'circle', symbolSize: 7, color: markColors.buy },
     sell: { symbol: 'circle', symbolSize: 7, color: markColors.sell },
   }
   const data = markers.map(({ idx, kind, direction = 'buy' }) => {
-    const { color, ...look } = looks[kind === 'trade' ? direction : kind]
+    const { color, ...style } = styles[kind === 'trade' ? direction : kind]
     const offset = idx === values.length - 1 ? -5 : idx === 0 ? 5 : 0
     const itemStyle = { color, ...border, ...(kind === 'trade' && { borderColor: '#FFFFFF' }) }
-    return { ...look, coord: [idx, values[idx]], symbolOffset: [offset, 0], itemStyle }
+    return { ...style, coord: [idx, values[idx]], symbolOffset: [offset, 0], itemStyle }
   })
   return data.length ? { animation: false, label: { show: false }, data } : undefined
 }

@@ -149,15 +149,15 @@ export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): Impor
     return { amount, price, quantity: units, fee: numberOrZero(row.fee), settled: amount }
   const within = units ? undefined : feeWithin(row, asset)
   const quantity = units || (within === undefined ? 0 : (calcUnitPrice(amount, within, price) ?? 0))
-  const worth = round(price * quantity, 2)
-  const beyond = amount && worth ? round(row.choice === 'sell' ? worth - amount : amount - worth, 2) : 0
+  const value = round(price * quantity, 2)
+  const beyond = amount && value ? round(row.choice === 'sell' ? value - amount : amount - value, 2) : 0
   const rate = automaticFeeRate({ type: row.choice === 'sell' ? 'sell' : 'buy', asset })
-  const onTop = amount ? null : calcFeeFromAmount(worth, rate)
+  const onTop = amount ? null : calcFeeFromAmount(value, rate)
   const fee = row.fee.trim() ? numberOrZero(row.fee) : (within ?? onTop ?? Math.max(beyond, 0))
   // The amount of a sale excludes the fee, that of a purchase includes it.
-  if (row.choice === 'sell') return { amount: worth || amount, price, quantity, fee }
-  const lacksFee = worth !== 0 && Math.abs(beyond) < 0.01
-  return { amount: lacksFee ? round(worth + fee, 2) : amount, price, quantity, fee }
+  if (row.choice === 'sell') return { amount: value || amount, price, quantity, fee }
+  const lacksFee = value !== 0 && Math.abs(beyond) < 0.01
+  return { amount: lacksFee ? round(value + fee, 2) : amount, price, quantity, fee }
 }
 
 /** How the quantity was calculated; empty if it was read or is missing. */
@@ -237,8 +237,8 @@ export function importItem(row: ImportRow, asset?: Partial<Asset>): BackfillItem
 /** In "auto" mode, the backend calculates the amount, so it is only sent if it differs. */
 export function omitAmount(item: BackfillItem): BackfillItem {
   const { direction, price = 0, quantity = 0, fee = 0, amount } = item
-  const worth = round(price * quantity, 2)
-  const follows = worth > 0 && amount === (direction === 'buy' ? round(worth + fee, 2) : worth)
+  const value = round(price * quantity, 2)
+  const follows = value > 0 && amount === (direction === 'buy' ? round(value + fee, 2) : value)
   return follows ? { ...item, amount: 0 } : item
 }
 

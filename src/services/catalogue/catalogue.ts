@@ -88,9 +88,9 @@ export function formLabel(asset: SystemAsset): string {
 
 /** The question before starting a plan for an asset that the user already holds. */
 export function heldAlreadyText(name: string, added: AddedEntry, hasPortfolio: boolean): string {
-  const places = added.portfolios.map((portfolio) => `「${portfolio.name}」×${portfolio.count}`).join('、')
+  const counts = added.portfolios.map((portfolio) => `「${portfolio.name}」×${portfolio.count}`).join('、')
   const finding = hasPortfolio
     ? `检测到当前组合里已有 ${added.count} 条「${name}」。`
-    : `检测到你的账户里已有 ${added.count} 条「${name}」（${places}）。`
+    : `检测到你的账户里已有 ${added.count} 条「${name}」（${counts}）。`
   return `${finding}\n\n选「新建资产」会再创建新资产并设置定投；\n选「去已有资产」则为已有资产设置定投。`
 }

@@ -76,11 +76,11 @@ export function scopeRows(
   portfolios: Named[],
   matched: string[],
 ): (Named & { counts: boolean })[] {
-  const counts = ({ id }: Named) => {
+  const isIncluded = ({ id }: Named) => {
     if (mode === 'portfolio_tag') return matched.includes(id)
     return mode === 'all' || portfolioIds.includes(id) === (mode === 'include')
   }
-  const rows = portfolios.map((each) => ({ id: each.id, name: each.name, counts: counts(each) }))
+  const rows = portfolios.map((each) => ({ id: each.id, name: each.name, counts: isIncluded(each) }))
   return [...rows.filter((row) => row.counts), ...rows.filter((row) => !row.counts)]
 }
 

@@ -122,8 +122,8 @@ export const isHomeLayoutCurrent = (storedVersion: unknown) =>
 export function migrateHomeLayoutVersion(order: string[], storedVersion: unknown): string[] {
   if (isHomeLayoutCurrent(storedVersion)) return order
   const first = homeModules.filter((module) => module.insertPolicy === 'first').map((module) => module.key)
-  const moved = order.filter((module) => first.some((leading) => leading === module))
-  return [...moved, ...order.filter((module) => !moved.includes(module))]
+  const leadingModules = order.filter((module) => first.some((leading) => leading === module))
+  return [...leadingModules, ...order.filter((module) => !leadingModules.includes(module))]
 }
 
 /** The keys of home's settings in the backend, by their field in `pickHomeSettings`. */

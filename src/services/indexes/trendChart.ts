@@ -14,14 +14,14 @@ import { levelText } from './figures'
 
 /** The colours mean purchase or sale, not gain or loss, so they don't depend on the user's settings. */
 function tradeMarks({ quotes = [], timeline = [] }: Pick<IndexAnalysis, 'quotes' | 'timeline'>) {
-  const places = new Map(quotes.map(({ date }, index) => [date, index]))
+  const positions = new Map(quotes.map(({ date }, index) => [date, index]))
   return timeline.flatMap(({ date, point_date, point, direction }) => {
-    const place = places.get(point_date ?? date)
+    const position = positions.get(point_date ?? date)
     const height = readFigure(point)
-    if (place === undefined || height === undefined) return []
+    if (position === undefined || height === undefined) return []
     const color = direction === 'buy' ? markColors.buy : markColors.sell
     const itemStyle = { color, borderColor: '#FFFFFF', borderWidth: 1 }
-    return [{ coord: [place, height], symbol: 'circle', symbolSize: 7, itemStyle }]
+    return [{ coord: [position, height], symbol: 'circle', symbolSize: 7, itemStyle }]
   })
 }
 

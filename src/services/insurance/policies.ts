@@ -141,9 +141,9 @@ export function policyOutlook(policy: InsurancePolicy): PolicyOutlook {
 const inDays = (days: number) => (days === 0 ? '今天' : days > 0 ? `${days} 天后` : `已过 ${-days} 天`)
 
 export function dueText({ due_kind, days_left }: PolicyDueItem): string {
-  const what = due_kind === 'coverage' ? '到期' : '缴费'
-  if (days_left < 0) return `已过${what}日 ${-days_left} 天`
-  return days_left === 0 ? `今天${what}` : `${days_left} 天后${what}`
+  const event = due_kind === 'coverage' ? '到期' : '缴费'
+  if (days_left < 0) return `已过${event}日 ${-days_left} 天`
+  return days_left === 0 ? `今天${event}` : `${days_left} 天后${event}`
 }
 
 const prefixes: Record<string, string> = { CNY: '¥', USD: 'USD ', HKD: 'HK$' }

@@ -101,8 +101,8 @@ export interface DebtTotals {
 
 /** The total of all open debts, each converted at its own rate. */
 export function debtTotals(liabilities: Liability[]): DebtTotals {
-  const open = liabilities.filter(({ status }) => status === 'active')
-  const cny = sum(open.map(({ cny_amount }) => figure(cny_amount)))
+  const active = liabilities.filter(({ status }) => status === 'active')
+  const cny = sum(active.map(({ cny_amount }) => figure(cny_amount)))
   const currency = liabilities[0]?.display_currency || 'CNY'
   const rates = new Map([['CNY', 1]])
   for (const { original_currency, cny_amount, outstanding_amount } of liabilities) {
@@ -110,14 +110,14 @@ export function debtTotals(liabilities: Liability[]): DebtTotals {
     if (owed > 0) rates.set(original_currency, figure(cny_amount) / owed)
   }
   // A foreign debt without an outstanding amount has no exchange rate.
-  const convertible = open.filter(({ original_currency }) => rates.has(original_currency))
+  const convertible = active.filter(({ original_currency }) => rates.has(original_currency))
   const inCny = (amount: unknown, { original_currency }: Liability) =>
     figure(amount) * rates.get(original_currency)!
   const borrowed = sum(convertible.map((debt) => inCny(debt.principal, debt)))
   const owed = sum(convertible.map((debt) => inCny(debt.outstanding_amount, debt)))
   return {
     currency,
-    total: currency === 'CNY' ? cny : sum(open.map((debt) => figure(debt.display_outstanding_amount))),
+    total: currency === 'CNY' ? cny : sum(active.map((debt) => figure(debt.display_outstanding_amount))),
     cny,
     repaidPercent: borrowed > 0 ? (((borrowed - owed) / borrowed) * 100).toFixed(1) : '0.0',
   }

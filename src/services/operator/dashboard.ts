@@ -54,7 +54,7 @@ const wholeNumber = (value: number) => (Number.isInteger(value) ? formatUserCoun
 function chart(
   { trends }: DashboardStats,
   names: (keyof typeof lines)[],
-  look: object = {},
+  style: object = {},
 ): { data: AxisChartData; options: ChartOptions } {
   const dates = trends?.dates ?? []
   const series = names.map((name) => {
@@ -65,7 +65,7 @@ function chart(
       data: values,
       smooth: true,
       symbol: 'none',
-      ...look,
+      ...style,
       lineStyle: { width: 2, color },
       itemStyle: { color },
       markPoint: lastPointMark(dates, values, color),

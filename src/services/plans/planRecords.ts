@@ -92,8 +92,8 @@ export const recordActionLabels: Record<RecordAction, string> = {
 
 /** On some pages, there are two ways to redo an execution. `undo` is the one that cancels its reversal. */
 export const restoreWords = {
-  restore: { title: '恢复定投记录', begin: '恢复后', confirm: '确定', done: '已恢复' },
-  undo: { title: '取消撤销', begin: '取消撤销后，', confirm: '确认取消撤销', done: '已取消撤销' },
+  restore: { title: '恢复定投记录', intro: '恢复后', confirm: '确定', done: '已恢复' },
+  undo: { title: '取消撤销', intro: '取消撤销后，', confirm: '确认取消撤销', done: '已取消撤销' },
 }
 
 export const isByQuantity = ({ invest_mode }: Pick<RecurringRecord, 'invest_mode'>) =>

@@ -22,15 +22,15 @@ export function rerunFee(
   const { fee_mode, fee_value, type } = record
   if (fee_mode !== 'percent')
     return toRoundedString(hkConnectValueToCny(fee_value ?? 0, record.is_hk_connect, record.exchange_rate), 2)
-  const worth = readNumber(size)
+  const typedSize = readNumber(size)
   if (isByQuantity(record)) {
-    const fee = calcFeeFromAmount((worth ?? 0) * numberOrZero(price), fee_value)
+    const fee = calcFeeFromAmount((typedSize ?? 0) * numberOrZero(price), fee_value)
     return fee === null
       ? ''
       : toRoundedString(hkConnectValueToCny(fee, record.is_hk_connect, record.exchange_rate), 2)
   }
   const isInside = type === 'buy' || type === 'deposit'
-  return toRoundedString((isInside ? calcFeeFromInclusiveAmount : calcFeeFromAmount)(worth, fee_value), 2)
+  return toRoundedString((isInside ? calcFeeFromInclusiveAmount : calcFeeFromAmount)(typedSize, fee_value), 2)
 }
 
 /** The first error in the form. */

@@ -18,7 +18,7 @@ export function readProfitDensity(value: string | null | undefined): ProfitDensi
 
 export interface SummaryRules {
   /** Uses the amount in the display currency only if that isn't CNY. */
-  twinOnlyWhenForeign: boolean
+  displayOnlyWhenForeign: boolean
   /** Also masks texts that replace a missing figure. */
   masksWords: boolean
   /** The text if there is no daily profit. */
@@ -52,7 +52,7 @@ export interface ShareRow {
 }
 
 export const tabSummary: SummaryRules = {
-  twinOnlyWhenForeign: true,
+  displayOnlyWhenForeign: true,
   masksWords: true,
   noDailyProfit: '--',
   currencyViewAvailable: (portfolio) => {
@@ -72,7 +72,7 @@ export const tabSummary: SummaryRules = {
 }
 
 export const detailSummary: SummaryRules = {
-  twinOnlyWhenForeign: false,
+  displayOnlyWhenForeign: false,
   masksWords: false,
   noDailyProfit: '',
   currencyViewAvailable: (portfolio) => {
@@ -194,22 +194,22 @@ function shownOf(
   { cny, displayValue }: ConvertedFields,
   rules: SummaryRules,
 ) {
-  const takesTwin =
-    Boolean(currency) && displayValue != null && !(rules.twinOnlyWhenForeign && currency === 'CNY')
+  const isConverted =
+    Boolean(currency) && displayValue != null && !(rules.displayOnlyWhenForeign && currency === 'CNY')
   return {
-    amount: readFigure(takesTwin ? displayValue : cny),
-    currency: takesTwin ? currency : 'CNY',
-    takesTwin,
+    amount: readFigure(isConverted ? displayValue : cny),
+    currency: isConverted ? currency : 'CNY',
+    isConverted,
   }
 }
 
 /** A formatted profit, or the text that replaces it. */
 function profitValue(
   portfolio: Portfolio,
-  { words, ...twins }: ConvertedFields & { words: string },
+  { words, ...amounts }: ConvertedFields & { words: string },
   rules: SummaryRules,
 ): Pick<ProfitRow, 'value' | 'masked' | 'colour'> {
-  const { amount, currency } = shownOf(portfolio, twins, rules)
+  const { amount, currency } = shownOf(portfolio, amounts, rules)
   return {
     value: amount === undefined ? words : formatSignedMoney(amount, getCurrencySymbol(currency)),
     masked: amount !== undefined || rules.masksWords,
@@ -219,10 +219,10 @@ function profitValue(
 
 function interestRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
   const { deposit_interest: cny, display_deposit_interest: displayValue } = portfolio
-  const { amount, currency, takesTwin } = shownOf(portfolio, { cny, displayValue }, rules)
+  const { amount, currency, isConverted } = shownOf(portfolio, { cny, displayValue }, rules)
   return {
     label: '存款利息',
-    value: takesTwin ? formatSignedMoney(amount, getCurrencySymbol(currency)) : formatMoney(cny, 'CNY'),
+    value: isConverted ? formatSignedMoney(amount, getCurrencySymbol(currency)) : formatMoney(cny, 'CNY'),
     masked: true,
     colour: signClass(amount),
     note: portfolio.deposit_interest_date || undefined,
@@ -231,8 +231,8 @@ function interestRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
 
 function dailyRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
   const { holding_pnl: cny, display_holding_pnl: displayValue, total_count: count } = portfolio
-  const { amount, takesTwin } = shownOf(portfolio, { cny, displayValue }, rules)
-  const total = takesTwin ? portfolio.display_total_amount : portfolio.total_amount
+  const { amount, isConverted } = shownOf(portfolio, { cny, displayValue }, rules)
+  const total = isConverted ? portfolio.display_total_amount : portfolio.total_amount
   return {
     label: '每日收益',
     ...profitValue(portfolio, { cny, displayValue, words: rules.noDailyProfit }, rules),
@@ -270,16 +270,16 @@ function missingCost(coverage: Portfolio['position_coverage']): string {
 function cumulativeRow(portfolio: Portfolio, rules: SummaryRules): ProfitRow {
   const counts = portfolio.cumulative_pnl_counts
   const covered = (counts?.calibrated ?? 0) + (counts?.estimated ?? 0)
-  const counted = covered + (counts?.need_calibration ?? 0)
+  const total = covered + (counts?.need_calibration ?? 0)
   const figure = {
     cny: portfolio.cumulative_pnl,
     displayValue: portfolio.display_cumulative_pnl,
-    words: counted > 0 ? '未校准' : '暂无可计算项',
+    words: total > 0 ? '未校准' : '暂无可计算项',
   }
   return {
     label: '累计收益',
     ...profitValue(portfolio, figure, rules),
-    note: coverageNote(counts, covered, counted),
+    note: coverageNote(counts, covered, total),
   }
 }
 

@@ -50,9 +50,10 @@ export interface Replacement {
 export function replacedTags(assets: Asset[], chips: TagChip[]): Replacement[] {
   return chips.flatMap(({ typeId, typeName, valueId, text: to }) => {
     const counts = new Map<string, number>()
-    for (const { tags_detail: carried } of assets) {
-      const old = carried?.find((tag) => String(tag.tag_id) === typeId)
-      if (old && String(old.id) !== valueId) counts.set(old.value, (counts.get(old.value) ?? 0) + 1)
+    for (const { tags_detail: tags } of assets) {
+      const current = tags?.find((tag) => String(tag.tag_id) === typeId)
+      if (current && String(current.id) !== valueId)
+        counts.set(current.value, (counts.get(current.value) ?? 0) + 1)
     }
     return counts.size ? [{ typeName, to, from: [...counts] }] : []
   })

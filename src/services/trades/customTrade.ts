@@ -72,12 +72,12 @@ export function customPreviewRows(
 ): { trade: PreviewRow[]; total: PreviewRow } {
   const money = (value: unknown) => symbol + formatAmount(readFigure(value))
   const current = numberOrZero(asset.original_amount ?? asset.amount)
-  const moved = numberOrZero(preview.original_amount ?? preview.amount)
+  const amount = numberOrZero(preview.original_amount ?? preview.amount)
   const fee = numberOrZero(preview.original_fee ?? preview.fee)
-  const { total = current + moved, note } = readCorrection(preview.remark)
-  const after = { buy: current + moved - fee, sell: current - moved, adjustment: current + moved }[type]
+  const { total = current + amount, note } = readCorrection(preview.remark)
+  const after = { buy: current + amount - fee, sell: current - amount, adjustment: current + amount }[type]
   // The correction states the value on its date; later movements still change it.
-  const change = type === 'adjustment' ? moved : 0
+  const change = type === 'adjustment' ? amount : 0
 
   const trade: PreviewRow[] = [
     { label: '类型', text: customTradeLabels[type] },
@@ -94,7 +94,7 @@ export function customPreviewRows(
         held: true,
       },
     )
-  } else trade.push({ label: `${customTradeLabels[type]}金额`, text: money(Math.abs(moved)) })
+  } else trade.push({ label: `${customTradeLabels[type]}金额`, text: money(Math.abs(amount)) })
   if (fee > 0) trade.push({ label: '手续费', text: money(fee) })
   if (note) trade.push({ label: '备注', text: note })
   return { trade, total: { label: '总资产', text: `${money(current)} → ${money(after)}`, held: true } }

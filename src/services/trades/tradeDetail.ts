@@ -98,7 +98,7 @@ export function baselineRows(entry: TransactionDetail, hidesNames = false): Deta
   const currency = getOriginalCurrency(entry.original_currency ? entry : asset)
   const money = (value: unknown, decimals = 2) => formatMoney(Number(value) || 0, currency, decimals)
   const price = unitPrice(entry)
-  const worth = tradeAmount({ ...entry, is_hk_connect: false, settlement_currency: null })
+  const amount = tradeAmount({ ...entry, is_hk_connect: false, settlement_currency: null })
   const cost = asset.enable_cost_pnl ? anchor?.cost_price : undefined
   const profit = asset.enable_cumulative_pnl ? anchor?.cum_pnl : undefined
   const dividends = cost?.cumulative_cash_dividend_at_anchor ?? undefined
@@ -106,7 +106,7 @@ export function baselineRows(entry: TransactionDetail, hidesNames = false): Deta
     // Custom assets have no units.
     ...(asset.is_custom ? [] : [row(getAssetUnit(asset.type).name, quantityText(entry))]),
     ...(price === undefined ? [] : [row('净值/价格', formatAmount(price, 4))]),
-    ...(worth.value > 0 ? [mainRow('金额（市值）', moneyText(worth))] : []),
+    ...(amount.value > 0 ? [mainRow('金额（市值）', moneyText(amount))] : []),
     ...(cost
       ? [
           row('单位成本', money(cost.original_cost_price_at_anchor, 4)),

@@ -66,13 +66,13 @@ export function storedTrade(entry: Transaction, isCustom = false): Partial<Typed
 export function editProblem(edit: TradeEdit): string {
   const { amount, quantity, price, fee, note, received, tax } = edit
   const isReinvested = edit.type === 'dividend' && edit.dividendType === 'reinvest'
-  const counted = (isTrade(edit) && !edit.isCustom) || isReinvested
+  const hasFigures = (isTrade(edit) && !edit.isCustom) || isReinvested
   const fields: [label: string, text: string, isShown: boolean, missing?: string][] = [
     ['成交金额', note.trade, isHkTrade(edit), '请输入成交金额'],
     ['费用', note.fee, isHkTrade(edit)],
     ['金额', amount, edit.type !== 'adjustment' && !isHkTrade(edit), '请输入交易金额'],
-    ['份额', quantity, counted, isReinvested ? '请输入再投份额' : '请输入份额'],
-    ['价格/净值', price, counted, isReinvested ? '请输入当日净值' : '请输入价格/净值'],
+    ['份额', quantity, hasFigures, isReinvested ? '请输入再投份额' : '请输入份额'],
+    ['价格/净值', price, hasFigures, isReinvested ? '请输入当日净值' : '请输入价格/净值'],
     ['手续费', fee, isTrade(edit) && !isHkTrade(edit)],
     ['红利税', tax, isCashDividend(edit)],
     ['实际到账', received, isCashDividend(edit)],

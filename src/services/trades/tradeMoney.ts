@@ -17,10 +17,10 @@ const valueOf = (figure: Figure) => Number(figure) || 0
 /** The amount of a trade in the currency in which it was paid. An `original_amount` of 0 counts as missing. */
 export function tradeAmount(entry: Partial<Transaction>): TradeMoney {
   const { amount, original_amount: own } = entry
-  const inOwn = { value: valueOf(own), currency: getOriginalCurrency(entry) }
-  const inCny = { value: valueOf(amount), currency: 'CNY' }
-  if (isCnySettled(entry)) return isGiven(amount) || !isGiven(own) ? inCny : inOwn
-  return inOwn.value || !inCny.value ? inOwn : inCny
+  const ownMoney = { value: valueOf(own), currency: getOriginalCurrency(entry) }
+  const cnyMoney = { value: valueOf(amount), currency: 'CNY' }
+  if (isCnySettled(entry)) return isGiven(amount) || !isGiven(own) ? cnyMoney : ownMoney
+  return ownMoney.value || !cnyMoney.value ? ownMoney : cnyMoney
 }
 
 /** The amount in another currency, converted with the trade's exchange rate, so that trades can be added up. */
@@ -41,11 +41,11 @@ export const grossAmountIn = ({ gross_amount: gross, ...entry }: Partial<Transac
 /** The fee, in the same currency if known. An `original_fee` of 0 is a real 0. */
 export function tradeFee(entry: Partial<Transaction>): TradeMoney {
   const { fee, original_fee: own, exchange_rate: rate } = entry
-  const inOwn = { value: valueOf(own), currency: getOriginalCurrency(entry) }
-  const inCny = { value: valueOf(fee), currency: 'CNY' }
-  if (isCnySettled(entry)) return isGiven(fee) || !isGiven(own) ? inCny : inOwn
-  if (isGiven(own)) return inOwn
-  return valueOf(rate) ? { ...inOwn, value: inCny.value / valueOf(rate) } : inCny
+  const ownMoney = { value: valueOf(own), currency: getOriginalCurrency(entry) }
+  const cnyMoney = { value: valueOf(fee), currency: 'CNY' }
+  if (isCnySettled(entry)) return isGiven(fee) || !isGiven(own) ? cnyMoney : ownMoney
+  if (isGiven(own)) return ownMoney
+  return valueOf(rate) ? { ...ownMoney, value: cnyMoney.value / valueOf(rate) } : cnyMoney
 }
 
 export const moneyText = ({ value, currency }: TradeMoney) => formatMoney(value, currency)

@@ -49,8 +49,8 @@ const toneOf = (value: number): Tone => (value > 0 ? 'up' : value < 0 ? 'down' :
 
 /** An amount with its symbol: in CNY for Hong Kong Connect, otherwise in the asset's currency. */
 function pick({ asset, originalSymbol }: PreviewInput, cny: Figure, own: Figure) {
-  const takesOwn = !asset.is_hk_connect && isPresent(own)
-  return takesOwn ? { symbol: originalSymbol, value: own } : { symbol: '¥', value: cny ?? own }
+  const usesOwn = !asset.is_hk_connect && isPresent(own)
+  return usesOwn ? { symbol: originalSymbol, value: own } : { symbol: '¥', value: cny ?? own }
 }
 
 export function previewWarning(input: PreviewInput) {

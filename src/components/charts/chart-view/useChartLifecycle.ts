@@ -41,7 +41,7 @@ export function useChartLifecycle({ name, container, visible, load, create, onSt
    */
   let isNear = false
   let isInView = false
-  const sight = new IntersectionObserver(
+  const viewObserver = new IntersectionObserver(
     (entries) => {
       isInView = entries.at(-1)?.isIntersecting === true
       if (isInView) whenIdle(approach)
@@ -52,7 +52,7 @@ export function useChartLifecycle({ name, container, visible, load, create, onSt
     // While a page loads, charts pass through the screen that end up below it.
     if (!isInView || isNear) return
     isNear = true
-    sight.disconnect()
+    viewObserver.disconnect()
     if (!settling) void start()
   }
 
@@ -164,11 +164,11 @@ export function useChartLifecycle({ name, container, visible, load, create, onSt
   onMounted(() => {
     if (!container.value) return
     observer.observe(container.value)
-    sight.observe(container.value)
+    viewObserver.observe(container.value)
   })
   onBeforeUnmount(() => {
     observer.disconnect()
-    sight.disconnect()
+    viewObserver.disconnect()
     disposeChart()
   })
 

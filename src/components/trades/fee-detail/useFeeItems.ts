@@ -3,7 +3,7 @@ import { getFeeItems, type FeeItem } from '@/api/trades'
 import { useQuery } from '@/composables/useQuery'
 import type { FeeDirection } from '@/services/trades/feeDetail'
 
-/** The possible fee items for a scene and direction. No request if `wanted` returns undefined. */
+/** The possible fee items for a scene and direction. No request if `getParams` returns undefined. */
 export function useFeeItems(getParams: () => { scene: string; direction: FeeDirection } | undefined) {
   const query = useQuery(getFeeItems, getParams, { staleTime: 10 * 60_000 })
   const items = computed<FeeItem[]>(() => {
