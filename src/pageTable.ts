@@ -1,5 +1,5 @@
 /** "needs:id" makes the query parameter `id` mandatory. */
-type Flag = 'turns' | 'system-bar' | `needs:${string}`
+type Flag = 'rotates' | 'system-bar' | `needs:${string}`
 type Row = [path: string, title: string, ...flags: Flag[]]
 
 /** All pages by URL, with title and flags. `area` is the folder in `subpages/` that contains their code. */
@@ -136,7 +136,7 @@ export const pageTable: [address: string, rows: Row[], area?: string][] = [
       ['category-manage/category-manage', '管理分类标签'],
       ['target-setting/target-setting', '设置目标占比'],
       ['templates/templates', '图表模板库'],
-      ['chart-fullscreen/chart-fullscreen', '图表详情', 'turns', 'needs:chartData'],
+      ['chart-fullscreen/chart-fullscreen', '图表详情', 'rotates', 'needs:chartData'],
       ['preview/preview', '预览图表'],
       ['analysis-settings/analysis-settings', '分析页设置'],
       ['chart-sort/chart-sort', '调整图表顺序'],

@@ -70,7 +70,7 @@ const listed: Route[] = pageTable.flatMap(([address, rows, area]) =>
       title,
       load: () => loadPage(path, area),
       tab: tab < 0 ? undefined : tab,
-      turns: flags.includes('turns'),
+      rotates: flags.includes('rotates'),
       systemBar: flags.includes('system-bar'),
       needs: flags.find((flag) => flag.startsWith('needs:'))?.slice('needs:'.length),
     }

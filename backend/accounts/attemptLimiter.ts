@@ -20,7 +20,7 @@ interface Limit {
 }
 
 export function createAttemptLimiter(clock: Clock, { attempts, minutes, refusal }: Limit): AttemptLimiter {
-  const tried = new Map<string, { wrong: number; until: number }>()
+  const tried = new Map<string, { failed: number; until: number }>()
 
   function removeExpired() {
     const now = clock.now().getTime()
@@ -30,14 +30,14 @@ export function createAttemptLimiter(clock: Clock, { attempts, minutes, refusal 
   return {
     check(identity) {
       removeExpired()
-      if ((tried.get(identity)?.wrong ?? 0) >= attempts) fail(429, refusal)
+      if ((tried.get(identity)?.failed ?? 0) >= attempts) fail(429, refusal)
     },
     countFailure(identity) {
-      const { wrong, until } = tried.get(identity) ?? {
-        wrong: 0,
+      const { failed, until } = tried.get(identity) ?? {
+        failed: 0,
         until: clock.now().getTime() + minutes * 60_000,
       }
-      tried.set(identity, { wrong: wrong + 1, until })
+      tried.set(identity, { failed: failed + 1, until })
     },
     reset: (identity) => void tried.delete(identity),
   }

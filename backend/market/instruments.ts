@@ -25,7 +25,7 @@ export interface Instrument {
   price: number
   /** The expected annual change and the usual daily change, as fractions. */
   growth: number
-  swing: number
+  volatility: number
   /** The dividends of a year as a fraction of the price, and the months in which they are paid. */
   dividend: number
   dividendMonths: number[]
@@ -50,7 +50,7 @@ interface Kind {
   category: string
   investMarket: string
   riskLevel: string
-  swing: number
+  volatility: number
 }
 
 const share = { investType: '股票', category: '股票类', riskLevel: '中高风险', traded: true }
@@ -65,7 +65,7 @@ const kinds = {
     currency: 'CNY',
     exchange: 'SH',
     investMarket: 'A股',
-    swing: 0.017,
+    volatility: 0.017,
   },
   shareHk: {
     ...share,
@@ -74,7 +74,7 @@ const kinds = {
     currency: 'HKD',
     exchange: 'HK',
     investMarket: '港股',
-    swing: 0.019,
+    volatility: 0.019,
   },
   shareUs: {
     ...share,
@@ -83,7 +83,7 @@ const kinds = {
     currency: 'USD',
     exchange: 'US',
     investMarket: '美股',
-    swing: 0.018,
+    volatility: 0.018,
   },
   etf: {
     ...etf,
@@ -91,7 +91,7 @@ const kinds = {
     category: '股票类',
     investMarket: 'A股',
     riskLevel: '中高风险',
-    swing: 0.011,
+    volatility: 0.011,
   },
   etfBond: {
     ...etf,
@@ -99,7 +99,7 @@ const kinds = {
     category: '债券类',
     investMarket: 'A股',
     riskLevel: '中低风险',
-    swing: 0.0012,
+    volatility: 0.0012,
   },
   etfAbroad: {
     ...etf,
@@ -107,7 +107,7 @@ const kinds = {
     category: '股票类',
     investMarket: '美股',
     riskLevel: '中高风险',
-    swing: 0.011,
+    volatility: 0.011,
   },
   etfHk: {
     ...share,
@@ -117,7 +117,7 @@ const kinds = {
     currency: 'HKD',
     exchange: 'HK',
     investMarket: '港股',
-    swing: 0.013,
+    volatility: 0.013,
   },
   etfUs: {
     ...share,
@@ -127,7 +127,7 @@ const kinds = {
     currency: 'USD',
     exchange: 'US',
     investMarket: '美股',
-    swing: 0.01,
+    volatility: 0.01,
   },
   fundIndex: {
     ...fund,
@@ -135,7 +135,7 @@ const kinds = {
     category: '股票类',
     investMarket: 'A股',
     riskLevel: '中高风险',
-    swing: 0.011,
+    volatility: 0.011,
   },
   fundMixed: {
     ...fund,
@@ -143,7 +143,7 @@ const kinds = {
     category: '混合类',
     investMarket: 'A股',
     riskLevel: '中高风险',
-    swing: 0.01,
+    volatility: 0.01,
   },
   fundBond: {
     ...fund,
@@ -151,7 +151,7 @@ const kinds = {
     category: '债券类',
     investMarket: 'A股',
     riskLevel: '中低风险',
-    swing: 0.0009,
+    volatility: 0.0009,
   },
   fundAbroad: {
     ...fund,
@@ -159,7 +159,7 @@ const kinds = {
     category: '股票类',
     investMarket: '美股',
     riskLevel: '中高风险',
-    swing: 0.011,
+    volatility: 0.011,
   },
   fundMoney: {
     ...fund,
@@ -167,7 +167,7 @@ const kinds = {
     category: '现金类',
     investMarket: 'A股',
     riskLevel: '低风险',
-    swing: 0,
+    volatility: 0,
   },
   bondConvertible: {
     ...etf,
@@ -176,7 +176,7 @@ const kinds = {
     category: '债券类',
     investMarket: 'A股',
     riskLevel: '中风险',
-    swing: 0.008,
+    volatility: 0.008,
   },
   reits: {
     ...etf,
@@ -185,7 +185,7 @@ const kinds = {
     category: '房产类',
     investMarket: 'A股',
     riskLevel: '中风险',
-    swing: 0.007,
+    volatility: 0.007,
   },
   gold: {
     ...etf,
@@ -195,7 +195,7 @@ const kinds = {
     category: '黄金类',
     investMarket: '全球',
     riskLevel: '中风险',
-    swing: 0.008,
+    volatility: 0.008,
   },
 } satisfies Record<string, Kind>
 
@@ -370,7 +370,7 @@ function describe(kind: Kind, [code, name, initials, price, growth, extra = {}]:
     seed: seedOf(code),
     price,
     growth,
-    swing: kind.swing,
+    volatility: kind.volatility,
     dividend: extra.dividend ?? 0,
     dividendMonths: extra.months ?? [],
   }
@@ -402,7 +402,7 @@ export interface OwnFund {
 
 /** Makes the fund available by its id, which only its owner knows. */
 export function listOwnFund({ code, name, ...fund }: OwnFund): Instrument {
-  const unsorted = { investType: '', category: '', investMarket: '', riskLevel: '', swing: 0 }
+  const unsorted = { investType: '', category: '', investMarket: '', riskLevel: '', volatility: 0 }
   const instrument = { ...describe({ ...kinds.fundMixed, ...unsorted }, [code, name, '', 0, 0]), ...fund }
   byId.set(fund.id, instrument)
   return instrument

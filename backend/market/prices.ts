@@ -35,7 +35,7 @@ export function logGrowth(instrument: Instrument, day: number): number {
   const since = (seed: number) => randomWalk(seed, day) - randomWalk(seed, reference)
   const drift = Math.log1p(instrument.growth) * ((day - reference) / 365)
   const together = since(marketSeeds[instrument.market])
-  return drift + instrument.swing * (0.55 * together + 0.75 * since(leaderOf(instrument).seed))
+  return drift + instrument.volatility * (0.55 * together + 0.75 * since(leaderOf(instrument).seed))
 }
 
 /** The closing price or net asset value of a trading day. */

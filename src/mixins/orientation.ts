@@ -8,7 +8,7 @@ import { whenShown, type PageLifecycle } from '@/platform/pageLifecycle'
 export function orientationMixin(lifecycle: PageLifecycle): void {
   whenShown(lifecycle, () => {
     phoneHost()
-      .lockOrientation(lifecycle.route.turns ? 'any' : 'portrait')
+      .lockOrientation(lifecycle.route.rotates ? 'any' : 'portrait')
       .catch(() => {})
   })
 }

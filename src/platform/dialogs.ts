@@ -20,7 +20,7 @@ export interface DialogOptions {
   /** If false, the dialog has only one button. */
   showCancel?: boolean
   /** Informs about something that has happened, so it stays open when its page closes. */
-  tells?: boolean
+  outlivesPage?: boolean
   /** Colours the confirm button as a warning: the action can't be undone. */
   danger?: boolean
   /** Contains a text field. */

@@ -12,7 +12,7 @@ export interface Route {
   /** Its index in the tab bar, for the four tab pages. */
   tab?: number
   /** May rotate to landscape. */
-  turns?: boolean
+  rotates?: boolean
   /** Keeps the system's navigation bar. */
   systemBar?: boolean
   /** The query parameter without which the page can't show anything. */

@@ -73,7 +73,7 @@ export function showSystemErrorModal({ code, title, message }: SystemError): boo
     content: `${shown.message}\n\n错误代码 ${code || '未知'}`,
     cancelText: '复制',
     confirmText: '知道了',
-    tells: true,
+    outlivesPage: true,
   }).then(({ confirm }) => {
     if (confirm) return
     phoneHost()

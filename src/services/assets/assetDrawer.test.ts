@@ -88,7 +88,7 @@ test.each([
 ] as const)('shows a cumulative profit that is %s', (status, anchored, text, leads) => {
   const asset = { ...fund, cumulative_pnl_status: status, cumulative_pnl_last_anchor_date: anchored }
   const row = profitSection(asset).find(({ key }) => key === 'cumulative')
-  expect([row?.tag?.text, row?.tag?.leads]).toEqual([text, leads])
+  expect([row?.tag?.text, row?.tag?.opensCalibration]).toEqual([text, leads])
 })
 
 test('shows sections by type of holding', () => {

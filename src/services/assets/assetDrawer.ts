@@ -38,14 +38,14 @@ export interface DrawerRow {
   label: string
   help?: HelpTopic
   figures: Figure[]
-  /** The reliability of the figure. If `leads` is set, tapping it opens the calibration. */
-  tag?: { text: string; tone: string; leads: boolean }
+  /** The reliability of the figure. If `opensCalibration` is set, tapping it opens the calibration. */
+  tag?: { text: string; tone: string; opensCalibration: boolean }
   /** The parts of the figure. */
   parts?: { label: string; figure: Figure }[]
   /** A longer text that the user wrote, below the label. */
   note?: string
   /** What tapping the figure opens: a choice, or the settings that make it available. */
-  leadsTo?: 'form' | 'settings'
+  opens?: 'form' | 'settings'
 }
 
 const missing: Figure = { text: '--', quiet: true }
@@ -131,10 +131,14 @@ const tagTones: Record<string, string> = {
 
 function cumulativeTag(item: Asset): DrawerRow['tag'] {
   const status = item.cumulative_pnl_status
-  if (!status) return { text: '未设置', tone: 'quiet', leads: true }
+  if (!status) return { text: '未设置', tone: 'quiet', opensCalibration: true }
   if (status === 'estimated') return undefined
   const { text } = statusTag(status, item.cumulative_pnl_last_anchor_date)
-  return { text, tone: tagTones[status] ?? 'plain', leads: status !== 'pending' && status !== 'running' }
+  return {
+    text,
+    tone: tagTones[status] ?? 'plain',
+    opensCalibration: status !== 'pending' && status !== 'running',
+  }
 }
 
 /** The part of the cumulative profit that comes from sales and dividends. */
@@ -182,8 +186,7 @@ function cumulativeRow(item: Asset): DrawerRow {
 
 function xirrRow(item: Asset): DrawerRow {
   const row = { key: 'xirr', label: '年化收益' }
-  if (!isGiven(item.xirr))
-    return { ...row, figures: [{ text: '暂不可算', quiet: true }], leadsTo: 'settings' }
+  if (!isGiven(item.xirr)) return { ...row, figures: [{ text: '暂不可算', quiet: true }], opens: 'settings' }
   return {
     ...row,
     figures: [{ text: formatSignedPercent(item.xirr) || '--', tone: signClass(item.xirr), masked: true }],
@@ -313,7 +316,7 @@ export function holdingSection(item: Asset, today: string): DrawerRow[] {
       key: 'form',
       label: '资产类型',
       figures: [{ text: getCustomAssetFormLabel(item.custom_asset_form) || '未设置' }],
-      leadsTo: 'form',
+      opens: 'form',
     },
     (!item.is_custom || (readFigure(item.quantity) ?? 0) > 0) && {
       key: 'quantity',

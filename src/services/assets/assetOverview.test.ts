@@ -26,7 +26,7 @@ const share: Asset = {
 
 test('shows each figure in its own currency, and a link to the setting for a missing one', () => {
   const texts = (asset: Asset) =>
-    overviewFigures(asset).map(({ text, leads }) => (leads ? `[${text}]` : text))
+    overviewFigures(asset).map(({ text, opensSettings }) => (opensSettings ? `[${text}]` : text))
   expect(texts(share)).toEqual([...['¥913.00', 'HK$44.33', '-¥91.30', '[未开启 ›]', '+¥9.13', '[未开启 ›]']])
   expect(
     texts({ ...share, is_hk_connect: false, xirr_enabled: true, cumulative_pnl_original: null }).slice(2),

@@ -32,7 +32,7 @@ export interface OverviewFigure {
   tone: SignClass
   sub?: { text: string; tone: SignClass }
   /** The figure is missing: the text says why, and opens the profit settings. */
-  leads?: boolean
+  opensSettings?: boolean
 }
 
 const plain = (label: string, text: string, sub = ''): OverviewFigure => ({
@@ -68,7 +68,7 @@ export function overviewFigures(asset: Asset): OverviewFigure[] {
   }
   const missing = (label: string, isOn = false): OverviewFigure => ({
     ...plain(label, isOn ? '暂不可算 ›' : '未开启 ›'),
-    leads: true,
+    opensSettings: true,
   })
   const daily = pickMoney(asset, asset.holding_pnl_original, asset.holding_pnl)
   const total = pickMoney(asset, asset.cumulative_pnl_original, asset.cumulative_pnl)
