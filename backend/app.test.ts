@@ -42,7 +42,7 @@ async function ask(method: string, path: string, data?: unknown, token?: string)
 }
 
 const lastCode = () => /: (\d{6})/.exec(lines.at(-1) ?? '')![1]!
-const wrong = (code: string) => (code === '000000' ? '000001' : '000000')
+const otherCode = (code: string) => (code === '000000' ? '000001' : '000000')
 
 async function newCode(receiver: string, purpose = 'login'): Promise<string> {
   expect(await ask('POST', '/otp/send', { receiver, purpose })).toMatchObject({ status: 200 })
@@ -58,7 +58,7 @@ test('a code works once, expires after five attempts or five minutes, and can be
   const enter = (code: string) => ask('POST', '/auth/login/otp', { identity: phone, code })
   const code = await newCode(phone)
   expect(await ask('POST', '/otp/send', { receiver: phone, purpose: 'login' })).toMatchObject({ status: 429 })
-  expect(await enter(wrong(code))).toEqual({ status: 401, body: { detail: '验证码错误' } })
+  expect(await enter(otherCode(code))).toEqual({ status: 401, body: { detail: '验证码错误' } })
 
   const first = await enter(code)
   expect(first).toMatchObject({ status: 200, body: { is_new_user: true, user: { phone } } })
@@ -66,7 +66,7 @@ test('a code works once, expires after five attempts or five minutes, and can be
 
   vi.setSystemTime('2026-03-02T04:01:00Z')
   const tried = await newCode(phone)
-  for (let attempt = 0; attempt < 5; attempt++) await enter(wrong(tried))
+  for (let attempt = 0; attempt < 5; attempt++) await enter(otherCode(tried))
   expect(await enter(tried)).toMatchObject({
     status: 401,
     body: { detail: '验证码错误次数过多，请重新获取' },
@@ -88,9 +88,9 @@ test('a password is set with a code and signs in; neither it nor a token is read
   expect((await enter(phone, '')).status).toBe(401)
 
   const body = { identity: phone, password: 'correct horse', code: await newCode(phone, 'bind') }
-  expect((await ask('POST', '/auth/password/set', { ...body, code: wrong(body.code) }, token)).status).toBe(
-    400,
-  )
+  expect(
+    (await ask('POST', '/auth/password/set', { ...body, code: otherCode(body.code) }, token)).status,
+  ).toBe(400)
   expect((await ask('POST', '/auth/password/set', body, token)).status).toBe(200)
 
   expect((await enter(phone, 'correct horse')).body).toMatchObject({ user: { has_password: true } })
@@ -169,10 +169,10 @@ test("a request in flight when the backend stops changes nothing and isn't repor
   const token = await signIn(phone)
   const told = { nick_name: '晚到' }
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
-  let arrive = () => {}
+  let sendRest = () => {}
   const body = new ReadableStream({
     async start(stream) {
-      await new Promise<void>((resolve) => (arrive = resolve))
+      await new Promise<void>((resolve) => (sendRest = resolve))
       stream.enqueue(new TextEncoder().encode(JSON.stringify(told)))
       stream.close()
     },
@@ -183,7 +183,7 @@ test("a request in flight when the backend stops changes nothing and isn't repor
     new Request(url, { method: 'PUT', headers, body, duplex: 'half' } as RequestInit),
   )
   backend.close()
-  arrive()
+  sendRest()
   expect([(await late).status, errors.mock.calls]).toEqual([503, []])
   vi.restoreAllMocks()
   backend = createBackend({ file, isTest: true, log: (line) => lines.push(line) })
@@ -261,19 +261,19 @@ test('serves the app for every path without a file, and only lets hashed files b
   mkdirSync(join(folder, 'dist/legal'))
   writeFileSync(join(folder, 'dist/legal/document.css'), 'body {}')
   const serving = createBackend({ file: ':memory:', appFolder: join(folder, 'dist') })
-  const look = async (path: string) => {
+  const cachingOf = async (path: string) => {
     const response = await serving.fetch(new Request(`http://127.0.0.1${path}`))
     const kept = response.headers.get('Cache-Control')?.includes('immutable') ?? false
     return [response.status, await response.text(), kept]
   }
-  expect(await look('/')).toEqual([200, '<p>app</p>', false])
-  expect(await look('/pages/home')).toEqual([200, '<p>app</p>', false])
-  expect(await look('/assets/main-1a2b.js')).toEqual([200, 'run()', true])
+  expect(await cachingOf('/')).toEqual([200, '<p>app</p>', false])
+  expect(await cachingOf('/pages/home')).toEqual([200, '<p>app</p>', false])
+  expect(await cachingOf('/assets/main-1a2b.js')).toEqual([200, 'run()', true])
   // The legal documents are shown in a sandboxed frame, which sends `Origin: null`.
   const outOfSandbox = new Request('http://127.0.0.1/legal/document.css', { headers: { Origin: 'null' } })
   expect(await (await serving.fetch(outOfSandbox)).text()).toBe('body {}')
   for (const path of ['/assets/gone-1a2b.js', '/..%2fapp.db', '/%2e%2e/app.db', '/api/nowhere']) {
-    expect([path, (await look(path))[0]]).toEqual([path, 404])
+    expect([path, (await cachingOf(path))[0]]).toEqual([path, 404])
   }
   serving.close()
 })
@@ -344,20 +344,20 @@ test("refuses a key with other content, doesn't store refusals, and needs no key
 })
 
 test('only accepts requests from pages on its own host, with any port', async () => {
-  const look = async (address: string, headers: Record<string, string> = {}) =>
+  const statusFrom = async (address: string, headers: Record<string, string> = {}) =>
     (await backend.fetch(new Request(`${address}/api/v1/versions/check?build=1`, { headers }))).status
   const own = ['http://127.0.0.1:8000', 'http://localhost:5173', 'http://[::1]:8000']
   for (const address of own) {
-    expect([address, await look(address), await look(address, { Origin: address })]).toEqual([
+    expect([address, await statusFrom(address), await statusFrom(address, { Origin: address })]).toEqual([
       address,
       200,
       200,
     ])
   }
   for (const Origin of ['https://elsewhere.example', 'http://127.0.0.1:3000', 'null']) {
-    expect([Origin, await look('http://127.0.0.1:8000', { Origin })]).toEqual([Origin, 403])
+    expect([Origin, await statusFrom('http://127.0.0.1:8000', { Origin })]).toEqual([Origin, 403])
   }
-  expect(await look('http://rebound.example:8000')).toBe(403)
+  expect(await statusFrom('http://rebound.example:8000')).toBe(403)
 })
 
 test('delays sign-in after ten wrong passwords, also for an unknown number', async () => {
@@ -380,7 +380,7 @@ test('accepts twenty wrong codes per receiver and day, regardless of the number 
   for (let minute = 0; minute < 4; minute++) {
     vi.setSystemTime(`2026-03-02T05:0${minute}:00Z`)
     const code = await newCode(phone)
-    for (let attempt = 0; attempt < 5; attempt++) expect((await enter(wrong(code))).status).toBe(401)
+    for (let attempt = 0; attempt < 5; attempt++) expect((await enter(otherCode(code))).status).toBe(401)
   }
   vi.setSystemTime('2026-03-03T04:59:00Z')
   for (const purpose of ['login', 'bind']) {
@@ -408,7 +408,7 @@ test("wrong codes by others don't lock users out on their own phone", async () =
   for (let minute = 0; minute < 4; minute++) {
     vi.setSystemTime(`2026-03-02T05:0${minute}:00Z`)
     await ask('strange')
-    for (let attempt = 0; attempt < 5; attempt++) await enter(`strange ${attempt}`, wrong(lastCode()))
+    for (let attempt = 0; attempt < 5; attempt++) await enter(`strange ${attempt}`, otherCode(lastCode()))
   }
   vi.setSystemTime('2026-03-02T05:05:00Z')
   expect([await ask('strange'), await ask('own')]).toEqual([429, 200])

@@ -92,11 +92,11 @@ async function open(badDays = '') {
     others: { 'pages/login/login': Login, [formPage]: PortfolioForm },
   })
   onLaunch()
-  await pass(0)
+  await waitSeconds(0)
 }
 
 /** Advances the clock and waits for the responses. */
-async function pass(seconds: number) {
+async function waitSeconds(seconds: number) {
   await vi.advanceTimersByTimeAsync(seconds * 1000)
   for (let round = 0; round < 20; round++) await flushPromises()
 }
@@ -105,62 +105,62 @@ test('after the session has expired asks once to sign in, however many requests 
   await open()
   useUserStore().setToken('expired')
   await press('刷新')
-  await pass(1)
+  await waitSeconds(1)
   expect([useUserStore().isLoggedIn, currentLocation().path, messages]).toEqual([
     false,
     'pages/login/login',
     [],
   ])
   await pressBack()
-  await pass(0)
+  await waitSeconds(0)
   expect(currentLocation().path).toBe('pages/home/home')
 
   expect(await navigateTo('subpages/cash/account')).toBe(false)
-  await pass(1)
+  await waitSeconds(1)
   expect(currentLocation().path).toBe('pages/login/login')
 })
 
 /** The user fills in a form, and the session has expired when they save. */
-async function expireInForm() {
+async function saveAfterExpiry() {
   await open()
   await call(createPortfolio, { body: { name: '养老' } })
   await navigateTo(formPage)
-  await pass(0)
+  await waitSeconds(0)
   await app.get('.new-name').setValue('教育金')
   useUserStore().setToken('expired')
   await press('保存')
-  await pass(1)
+  await waitSeconds(1)
   expect([currentLocation().path, messages]).toEqual(['pages/login/login', []])
 }
 
 async function signInAs(phone: string) {
   await app.get('[name="username"]').setValue(phone)
   await press('获取验证码')
-  await pass(0)
+  await waitSeconds(0)
   await app.get('[name="code"]').setValue('123456')
   await press('我已阅读并同意')
   await press('验证并登录')
-  await pass(2)
+  await waitSeconds(2)
 }
 
 test('if the session expires in a form, the user finds their input and can save it', async () => {
-  await expireInForm()
+  await saveAfterExpiry()
   await signInAs('13900000001')
   expect(currentLocation().path).toBe(formPage)
   expect(app.get<HTMLInputElement>('.new-name').element.value).toBe('教育金')
   expect(app.get('.names').text()).toBe('养老')
   await press('保存')
-  await pass(1)
+  await waitSeconds(1)
   expect(new Set(app.get('.names').text().split(','))).toEqual(new Set(['养老', '教育金']))
 })
 
 test('restores a form below the sign-in page when its user signs in in another window', async () => {
-  await expireInForm()
+  await saveAfterExpiry()
   const { access_token, user } = await backend.signIn()
   writeItem('user_info', user)
   writeItem('auth_token', access_token)
   window.dispatchEvent(Object.assign(new Event('storage'), { key: 'auth_token' }))
-  await pass(0)
+  await waitSeconds(0)
   expect([currentLocation().path, app.get<HTMLInputElement>('.new-name').element.value]).toEqual([
     formPage,
     '教育金',
@@ -171,9 +171,9 @@ test.each([
   ['another user signs in', () => signInAs('13900000002')],
   ['nobody does', pressBack],
 ])('removes a form below the sign-in page when %s', async (_, leave) => {
-  await expireInForm()
+  await saveAfterExpiry()
   await leave()
-  await pass(1)
+  await waitSeconds(1)
   expect(livePages.value.map((page) => page.route.path)).toEqual(['pages/home/home'])
   expect([useUserStore().ledgerOwner, app.find('.new-name').exists()]).toEqual([
     useUserStore().userInfo?.id ?? '',
@@ -190,7 +190,7 @@ test.each([
   await open()
   await request({ url: '/local/bad-days', method: 'POST', data: { rules: badDays } })
   await press(action)
-  await pass(300)
+  await waitSeconds(300)
   expect(messages).toEqual([message])
   expect(useUserStore().isLoggedIn).toBe(true)
 })

@@ -13,7 +13,7 @@ afterEach(closeBackend)
 
 const own = '13900000001'
 const code = '123456'
-const me = () => ask<UserProfile>('GET', '/auth/me')
+const fetchProfile = () => ask<UserProfile>('GET', '/auth/me')
 const sendCode = (receiver: string, purpose = 'bind') => ask('POST', '/otp/send', { receiver, purpose })
 const bindPhone = (phone: string, more: object = {}, expected = 200) =>
   ask('POST', '/auth/bind/phone', { phone, code, ...more }, expected)
@@ -23,12 +23,12 @@ test('reveals that a number belongs to another account only after its code, and 
   // Two debts are due tomorrow.
   openBackend({ sampleAccount: true, today: '2026-12-19' })
   await signIn(samplePhone)
-  const told = async () => {
+  const notificationTexts = async () => {
     const { data } = await ask<{ data: { list: Notification[] } }>('GET', '/notifications/')
     return data.list.map(({ content }) => content).sort()
   }
   const usageDays = async () => (await ask<UserStats>('GET', '/auth/me/stats')).usageDays
-  const theirNews = await told()
+  const theirNews = await notificationTexts()
   const theirDays = await usageDays()
   const theirs = await total()
   const { accounts: theirCash } = await ask<CashSummary>('GET', '/cash/summary')
@@ -48,15 +48,15 @@ test('reveals that a number belongs to another account only after its code, and 
   expect(accounts.map(({ currency }) => currency).sort()).toEqual(
     theirCash.map(({ currency }) => currency).sort(),
   )
-  expect(await told()).toEqual(theirNews)
+  expect(await notificationTexts()).toEqual(theirNews)
   expect(await usageDays()).toBe(theirDays)
-  const { id } = await me()
+  const { id } = await fetchProfile()
 
   // The number now belongs to the merged account; the replaced number gets a new account.
   await signIn(samplePhone)
-  expect((await me()).id).toBe(id)
+  expect((await fetchProfile()).id).toBe(id)
   await signIn(own)
-  expect((await me()).id).not.toBe(id)
+  expect((await fetchProfile()).id).not.toBe(id)
 })
 
 test('merges equal records of both accounts, and keeps the feedback', async () => {
@@ -78,7 +78,7 @@ test('merges equal records of both accounts, and keeps the feedback', async () =
 
   expect(await ask('GET', '/index-cost/')).toHaveLength(1)
   expect(await ask('GET', '/assets/home-stats')).toMatchObject({ displayAssetGoal: 5000 })
-  const { id } = await me()
+  const { id } = await fetchProfile()
   await signIn(operatorPhone)
   expect(await ask('GET', '/feedback/admin/list')).toMatchObject({
     data: {
@@ -108,16 +108,16 @@ test("the previous owner of a number can't sign in to any ledger with a password
   await signIn(own)
   await sendCode(number)
   await bindPhone(number, { merge_strategy: 'merge' })
-  const { id, ...kept } = await me()
+  const { id, ...kept } = await fetchProfile()
   expect(kept).toMatchObject({ phone: number, email: '', open_id: '', apple_id: '', has_password: false })
   expect(await signInBy('password', { identity: number, password })).toBeUndefined()
   expect(await signInBy('password', { identity: theirEmail, password })).toBeUndefined()
   expect(await signInBy('wechat', { code: 'simulated-wechat-1' })).not.toBe(id)
   expect(await signInBy('apple', { identity_token: 'simulated-apple-1' })).not.toBe(id)
   await signIn(theirEmail)
-  expect((await me()).id).not.toBe(id)
+  expect((await fetchProfile()).id).not.toBe(id)
   await signIn(number)
-  expect((await me()).id).toBe(id)
+  expect((await fetchProfile()).id).toBe(id)
 })
 
 test("binding one's own number is no conflict, and no strategy changes the account", async () => {
@@ -136,7 +136,7 @@ test('overwriting an account deletes it and its sessions', async () => {
   await signIn(own)
   await sendCode(email)
   await ask('POST', '/auth/bind/email', { email, code, merge_strategy: 'overwrite' })
-  expect([await me(), await ask('GET', '/portfolios/')]).toMatchObject([{ phone: own, email }, []])
+  expect([await fetchProfile(), await ask('GET', '/portfolios/')]).toMatchObject([{ phone: own, email }, []])
 })
 
 test('the account determines how its deletion is confirmed, and deletion removes all data', async () => {
@@ -157,7 +157,7 @@ test('the account determines how its deletion is confirmed, and deletion removes
   await sendCode(own, 'delete_account')
   expect((await remove({ code })).status).toBe(400)
   expect(await remove({ password: 'wrong' })).toEqual({ status: 400, answer: { detail: '密码错误' } })
-  const { id } = await me()
+  const { id } = await fetchProfile()
   expect((await remove({ password: 'correct horse' })).status).toBe(200)
   expect((await send('GET', '/auth/me')).status).toBe(401)
   for (const each of [file, `${file}-wal`]) expect(readFileSync(each, 'latin1')).not.toContain(own)

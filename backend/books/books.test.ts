@@ -464,15 +464,15 @@ test('transactions from before a holding was added never lead to a negative valu
 
 test('after a calibration, the figures are those that the user entered', async () => {
   const { fund, share } = holder
-  const needsIt = async (more: object) => {
+  const needsCalibration = async (more: object) => {
     const preview = await ask<TransactionPreviewResult>('POST', '/transactions/preview', trade(fund, more))
     return preview.need_calibration
   }
   const correction = { type: 'adjustment', quantity: -10 }
   const bought = { quantity: 10, original_amount: 15 }
-  expect([await needsIt(bought), await needsIt(correction)]).toEqual([false, true])
+  expect([await needsCalibration(bought), await needsCalibration(correction)]).toEqual([false, true])
   await ask('POST', '/transactions/', trade(fund, correction))
-  expect(await needsIt(bought)).toBe(true)
+  expect(await needsCalibration(bought)).toBe(true)
   vi.advanceTimersByTime(10_000)
   const open = await ask('GET', `/assets/${fund.id}`)
   expect(open).toMatchObject({ has_cost: false, cost_price_status: 'need_calibration' })
@@ -539,7 +539,7 @@ test('confirming a calibration with the suggested values changes no figure', asy
   })
   for (const asset of [fund, share, connect]) {
     await ask('POST', '/transactions/', trade(asset, { quantity: 7, original_amount: 100, amount: 640 }))
-    const seen = async () => {
+    const figuresLater = async () => {
       vi.advanceTimersByTime(10_000)
       const { quantity, original_cost_price, ...now } = await ask<Asset>('GET', `/assets/${asset.id}`)
       const { cumulative_pnl, cumulative_pnl_original, position_pnl, position_cost, amount, cleared_date } =
@@ -547,13 +547,13 @@ test('confirming a calibration with the suggested values changes no figure', asy
       const profits = { cumulative_pnl, cumulative_pnl_original, position_pnl, position_cost }
       return { quantity, original_cost_price, ...profits, amount, cleared_date }
     }
-    const before = await seen()
+    const before = await figuresLater()
     const { exchange_rate: rate } = asset
     const profit = asset.is_hk_connect ? before.cumulative_pnl! / rate! : before.cumulative_pnl_original
     await ask('POST', `/assets/${asset.id}/align`, { quantity: before.quantity })
     await ask('POST', `/assets/${asset.id}/align`, { original_cost_price: before.original_cost_price })
     await ask('POST', `/assets/${asset.id}/align`, { cumulative_pnl_original: profit })
-    expect(await seen()).toEqual(before)
+    expect(await figuresLater()).toEqual(before)
 
     const rest = {
       type: 'sell',
@@ -564,9 +564,9 @@ test('confirming a calibration with the suggested values changes no figure', asy
     }
     await ask('POST', '/transactions/', trade(asset, rest))
     setDay('2026-03-04')
-    const sold = await seen()
+    const sold = await figuresLater()
     await ask('POST', `/assets/${asset.id}/align`, { quantity: 0 })
-    expect(await seen()).toEqual(sold)
+    expect(await figuresLater()).toEqual(sold)
     setDay(today)
   }
 })

@@ -21,15 +21,15 @@ interface Move {
 /** Random transactions on any day, weekends included, at prices that differ from the closing price. */
 function randomMoves(instrument: Instrument, seed: number): Move[] {
   let state = seed
-  const among = (from: number, to: number) => {
+  const randomBetween = (from: number, to: number) => {
     state = (state * 48271) % 2147483647
     return from + Math.floor((state / 2147483647) * (to - from + 1))
   }
   const fee = 5
   const moves: Move[] = []
   let held = 0
-  let date = shiftDays('2024-05-01', among(0, 30))
-  const move = (units: number, amount: number, fields: Partial<Entry>): Move => {
+  let date = shiftDays('2024-05-01', randomBetween(0, 30))
+  const createMove = (units: number, amount: number, fields: Partial<Entry>): Move => {
     const own = round(amount, 2)
     const rate = exchangeRate(instrument.currency, date)
     const entry = {
@@ -43,28 +43,31 @@ function randomMoves(instrument: Instrument, seed: number): Move[] {
     return { entry: { ...entry, original_amount: own, amount: own * rate, ...fields }, units, money: own }
   }
   while (date <= latestQuote(instrument, today).date) {
-    const price = round(priceOn(instrument, date) * (1 + among(-30, 30) / 1000), 3)
+    const price = round(priceOn(instrument, date) * (1 + randomBetween(-30, 30) / 1000), 3)
     const buy = () => {
-      const bought = among(1, 400)
-      const made = move(bought, bought * price + fee, { original_fee: fee })
+      const bought = randomBetween(1, 400)
+      const made = createMove(bought, bought * price + fee, { original_fee: fee })
       return { ...made, money: -made.money }
     }
     const sell = () => {
-      const sold = among(1, held)
-      return move(-sold, sold * price, { type: 'sell' })
+      const sold = randomBetween(1, held)
+      return createMove(-sold, sold * price, { type: 'sell' })
     }
-    const payOut = () => move(0, 30, { type: 'dividend', sub_type: 'cash' })
-    const reinvest = () => ({ ...move(7, 7 * price, { type: 'dividend', sub_type: 'reinvest' }), money: 0 })
-    const next = held ? [buy, buy, sell, sell, payOut, reinvest][among(0, 5)]!() : buy()
+    const payDividend = () => createMove(0, 30, { type: 'dividend', sub_type: 'cash' })
+    const reinvest = () => ({
+      ...createMove(7, 7 * price, { type: 'dividend', sub_type: 'reinvest' }),
+      money: 0,
+    })
+    const next = held ? [buy, buy, sell, sell, payDividend, reinvest][randomBetween(0, 5)]!() : buy()
     held += next.units
     moves.push(next)
-    date = shiftDays(date, among(0, 30))
+    date = shiftDays(date, randomBetween(0, 30))
   }
   return moves
 }
 
 /** Replaces the first purchase with an opening position that already has a profit. */
-function enteredAsItStood(instrument: Instrument, [first, ...later]: Move[]): Move[] {
+function startWithBaseline(instrument: Instrument, [first, ...later]: Move[]): Move[] {
   const { entry, units } = first!
   const stated = { sub_type: 'initial', original_cost_price: 1, cumulative_pnl_original: profitBefore }
   const worth = units * priceOn(instrument, entry.date)
@@ -81,7 +84,7 @@ test.each(['a-980101-otc', 'a-609101', 'hk-09801', 'us-lksp'])(
     for (let seed = 1; seed <= 30; seed++) {
       const isEntered = seed % 2 > 0
       const traded = randomMoves(instrument, seed)
-      const moves = isEntered ? enteredAsItStood(instrument, traded) : traded
+      const moves = isEntered ? startWithBaseline(instrument, traded) : traded
       const entries = moves.map(({ entry }) => entry)
       const days = holdingDays(holding, entries, today)
       expect(days.length).toBeGreaterThan(400)

@@ -10,7 +10,7 @@ import { readEntry } from './trades/readEntry'
 import { recordEntry } from './trades/recording'
 
 /** Calculates a holding like a person with a sheet of paper: units, average cost, and the money paid in and out. */
-function reckon(entries: Entry[]) {
+function calculateByHand(entries: Entry[]) {
   let units = 0
   let cost = 0
   let invested = 0
@@ -47,7 +47,7 @@ function reckon(entries: Entry[]) {
 }
 
 /** A seeded random generator, so that each run has the same histories. */
-function dice(seed: number) {
+function seededRandom(seed: number) {
   let state = seed
   return (sides: number) => {
     state = (state * 1_103_515_245 + 12_345) % 2_147_483_648
@@ -63,7 +63,7 @@ test.each(['a-609101', 'a-980101-otc', 'us-lksp', 'hk-09812'])(
       const account = openTestAccount(() => today)
       const { book } = account
       const { id: asset_id } = createHolding(account, { portfolio_id: 'p', system_asset_id, quantity: 0 })
-      const roll = dice(seed)
+      const roll = seededRandom(seed)
       const day = () => shiftDays(today, -roll(400))
       const figures = () => ({
         quantity: 10 * (1 + roll(50)),
@@ -87,11 +87,11 @@ test.each(['a-609101', 'a-980101-otc', 'us-lksp', 'hk-09812'])(
         today = shiftDays(today, roll(20))
         const entries = book.entries(asset_id)
         const some = entries[roll(entries.length || 1)]
-        const isPossible = (list: Entry[]) => !reckon(list).missing
+        const isValid = (list: Entry[]) => !calculateByHand(list).missing
         const others = entries.filter((entry) => entry !== some)
         if (some && roll(6) === 0) {
-          if (isPossible(others)) removeEntry(account, some.id)
-        } else if (reckon(entries).units && roll(8) === 0) {
+          if (isValid(others)) removeEntry(account, some.id)
+        } else if (calculateByHand(entries).units && roll(8) === 0) {
           alignHolding(account, book.holding(asset_id)!, {
             quantity: 1 + roll(900),
             ...(roll(2) && { original_cost_price: 1 + roll(30) }),
@@ -99,14 +99,14 @@ test.each(['a-609101', 'a-980101-otc', 'us-lksp', 'hk-09812'])(
           })
         } else if (some && some.type !== 'calibration' && roll(6) === 0) {
           const date = day()
-          if (isPossible([...others, { ...some, date }])) changeEntry(account, some.id, { date })
+          if (isValid([...others, { ...some, date }])) changeEntry(account, some.id, { date })
         } else {
           const draft = readEntry(account, { asset_id, date: day(), ...kinds[roll(kinds.length)]!() })
-          if (isPossible([...entries, draft])) recordEntry(account, draft, {})
+          if (isValid([...entries, draft])) recordEntry(account, draft, {})
           else expect(() => account.transaction(() => recordEntry(account, draft, {}))).toThrow('卖出')
         }
 
-        const paper = reckon(book.entries(asset_id))
+        const paper = calculateByHand(book.entries(asset_id))
         const told = book.valuation(book.holding(asset_id)!)
         const where = `${system_asset_id}, history ${seed}, step ${step}`
         expect(told.quantity, where).toBeCloseTo(paper.units, 3)

@@ -22,13 +22,13 @@ const post = <Data>(path: string, body: object) => ask<Data>('POST', path, body)
 const sum = (amounts: (number | null | undefined)[]) =>
   Math.round(amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0) * 100) / 100
 
-function begin(day: string) {
+function startDay(day: string) {
   today = day
   setDay(day)
 }
 
 beforeEach(async () => {
-  begin(start)
+  startDay(start)
   openBackend()
   await signIn()
 })
@@ -74,13 +74,17 @@ async function trade(name: string, type: string, units: number, more: object = {
 }
 
 /** The total's daily profit and its rate must equal those on the page of that day. */
-async function expectDayOf({ systemEffectiveDate: date, displayHoldingPnl, dailyPnlRate }: HomeStats) {
+async function expectSameAsProfitPage({
+  systemEffectiveDate: date,
+  displayHoldingPnl,
+  dailyPnlRate,
+}: HomeStats) {
   const day = await get<DailyProfitDetail>(`/analysis/profit/daily-detail?date=${date}`)
   const rate = typeof dailyPnlRate === 'number' ? round(dailyPnlRate / 100, 4) : null
   expect([today, displayHoldingPnl, rate]).toEqual([today, day.display_total_pnl, day.total_return_rate])
 }
 
-async function expectBooksToHold(before: Map<string, Asset>): Promise<Map<string, Asset>> {
+async function expectConsistentFigures(before: Map<string, Asset>): Promise<Map<string, Asset>> {
   const home = await get<HomeStats>('/assets/home-stats')
   const portfolios = await get<Portfolio[]>('/portfolios/')
   const { accounts } = await get<{ accounts: CashAccount[] }>('/cash/summary')
@@ -127,9 +131,9 @@ async function expectBooksToHold(before: Map<string, Asset>): Promise<Map<string
     ...purses.map((each) => each.display_balance),
   ]
   expect([today, sum(inDollars)]).toEqual([today, shown.displayTotalAssets])
-  await expectDayOf(shown)
+  await expectSameAsProfitPage(shown)
   await post('/settings/', { key: 'display_main_currency', value: 'CNY' })
-  await expectDayOf(home)
+  await expectSameAsProfitPage(home)
   return new Map(assets.map((asset) => [asset.id, asset]))
 }
 
@@ -171,9 +175,9 @@ test('on each day of two months total, portfolios, cash, shares and trend agree'
 
   let before = new Map<string, Asset>()
   for (let day = start; day < '2026-04-03'; day = shiftDays(day, 1)) {
-    begin(day)
+    startDay(day)
     await events[day]?.()
-    before = await expectBooksToHold(before)
+    before = await expectConsistentFigures(before)
   }
   expect(await get<PendingTransaction[]>('/pending-transactions/')).toEqual([])
 }, 60_000)

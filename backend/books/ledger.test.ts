@@ -33,7 +33,7 @@ const buy = (quantity: number, original_amount: number, amount?: number) =>
 const sell = (quantity: number, original_amount: number, original_fee = 0) =>
   entry({ type: 'sell', quantity, original_amount, original_fee })
 
-const addedWith = (quantity: number) =>
+const openingBaseline = (quantity: number) =>
   entry({ type: 'calibration', sub_type: 'initial', quantity, original_price: 10 })
 
 interface Case {
@@ -184,7 +184,7 @@ const cases: Case[] = [
   },
   {
     story: 'buys recorded later that lead to what a holding was added with tell its cost and profit',
-    entries: () => [buy(100, 900), addedWith(100), sell(50, 600)],
+    entries: () => [buy(100, 900), openingBaseline(100), sell(50, 600)],
     price: 12,
     quantity: 50,
     cost: 450,
@@ -193,7 +193,7 @@ const cases: Case[] = [
   },
   {
     story: 'buys recorded later that are only a part of it tell neither',
-    entries: () => [buy(50, 450), addedWith(100)],
+    entries: () => [buy(50, 450), openingBaseline(100)],
     price: 12,
     quantity: 100,
   },
@@ -255,15 +255,15 @@ test("selling all visible units of a money market fund closes the position, alth
     incomeNotOut: () => 1 - 1 / 1.01,
     smallestQuantity: 0.01,
   }
-  const heldAfter = (sold: number) => {
+  const quantityAfterSale = (sold: number) => {
     const entries = [
       { ...buy(100, 100), date: '2025-01-01' },
       { ...sell(sold, sold), date: '2025-01-03' },
     ]
     return state(entries, earning, '2025-01-05').quantity
   }
-  expect(heldAfter(101)).toBe(0)
-  expect(heldAfter(51)).toBeCloseTo(51.01 * 1.01 ** 2, 6)
+  expect(quantityAfterSale(101)).toBe(0)
+  expect(quantityAfterSale(51)).toBeCloseTo(51.01 * 1.01 ** 2, 6)
 })
 
 test("a transaction doesn't include income that isn't known yet", () => {

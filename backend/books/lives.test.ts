@@ -26,7 +26,7 @@ let now: number
 let chance: () => number
 
 const today = () => dayInChina(now)
-function pass(seconds: number) {
+function waitSeconds(seconds: number) {
   now += seconds * 1000
   vi.setSystemTime(now)
 }
@@ -44,7 +44,7 @@ async function get<Data>(path: string): Promise<Data> {
 }
 /** Undefined if the request was refused. */
 async function send<Data = object>(method: string, path: string, body?: object) {
-  pass(10)
+  waitSeconds(10)
   const { isDone, answer } = await call(method, path, body)
   return isDone ? (answer as Data) : undefined
 }
@@ -62,7 +62,7 @@ function randomly(seed: number) {
     return state / 2147483647
   }
 }
-const among = (from: number, to: number) => from + Math.floor(chance() * (to - from + 1))
+const randomBetween = (from: number, to: number) => from + Math.floor(chance() * (to - from + 1))
 const oneOf = <Item>(items: Item[]) => items[Math.floor(chance() * items.length)]
 
 type Amount = number | null | undefined
@@ -81,7 +81,7 @@ type Deed = () => Promise<(() => Promise<unknown>) | void>
 
 const listed = ['a-980101-otc', 'a-980501-otc', 'a-au9999', 'a-609101', 'hk-09812', 'us-lksp']
 const earlierDay = (id: string, days: number) =>
-  toDate(tradingDayUpTo(findInstrument(id)!.market, toDay(shiftDays(today(), -among(0, days)))))
+  toDate(tradingDayUpTo(findInstrument(id)!.market, toDay(shiftDays(today(), -randomBetween(0, days)))))
 
 async function sourceFor({ is_hk_connect, original_currency, id }: Asset) {
   const currency = is_hk_connect ? 'CNY' : original_currency!
@@ -116,7 +116,7 @@ const life: Record<string, Deed> = {
       portfolio_id: portfolio!.id,
       is_custom: true,
       name: '存款',
-      original_amount: among(100, 90_000),
+      original_amount: randomBetween(100, 90_000),
       original_currency: oneOf(['CNY', 'CNY', 'HKD']),
       interest_enabled: true,
       annual_rate: 0.02,
@@ -129,9 +129,9 @@ const life: Record<string, Deed> = {
     const type = oneOf(['buy', 'buy', 'sell', 'dividend'])
     const id = asset.system_asset_id
     // A deposit may already have a transfer of tomorrow.
-    const date = id ? earlierDay(id, 90) : shiftDays(today(), among(-40, 3))
+    const date = id ? earlierDay(id, 90) : shiftDays(today(), randomBetween(-40, 3))
     const price = id ? priceOn(findInstrument(id)!, date) : 1
-    const quantity = among(1, 400)
+    const quantity = randomBetween(1, 400)
     const original_amount = sum([type === 'dividend' ? 20.5 : quantity * price + 2])
     const made = await send<Transaction>('POST', '/transactions/', {
       asset_id: asset.id,
@@ -163,7 +163,7 @@ const life: Record<string, Deed> = {
   async calibrate() {
     const asset = oneOf((await getAssets()).filter((one) => !one.is_custom && (one.quantity ?? 0) > 0))
     if (!asset) return
-    const quantity = asset.quantity! + among(-1, 1) / 2
+    const quantity = asset.quantity! + randomBetween(-1, 1) / 2
     const market_value = sum([quantity * asset.original_price! * oneOf([1, 1.01])!])
     const figures = oneOf<object>([{ quantity, market_value }, { original_cost_price: 1.2 }])
     if (!(await send('POST', `/assets/${asset.id}/align`, figures))) return
@@ -172,7 +172,7 @@ const life: Record<string, Deed> = {
   },
   async moveCash() {
     const currency = oneOf(['CNY', 'HKD', 'USD'])
-    const entry = { currency, entry_type: oneOf(['deposit', 'withdraw']), amount: among(1, 9000) }
+    const entry = { currency, entry_type: oneOf(['deposit', 'withdraw']), amount: randomBetween(1, 9000) }
     await send('POST', '/cash/entries', entry)
     const { items } = await get<CashEntryPage>(`/cash/accounts/${currency}/entries?categories=manual`)
     return () => send('DELETE', `/cash/entries/${items[0]!.id}`)
@@ -181,9 +181,9 @@ const life: Record<string, Deed> = {
     await send('POST', '/liabilities/', {
       name: '贷款',
       liability_type: 'other',
-      principal: among(1000, 50_000),
+      principal: randomBetween(1000, 50_000),
       annual_rate: 0.04,
-      start_date: shiftDays(today(), -among(0, 90)),
+      start_date: shiftDays(today(), -randomBetween(0, 90)),
       original_currency: oneOf(['CNY', 'USD']),
     })
     const debt = (await get<Liability[]>('/liabilities/')).at(-1)!
@@ -237,7 +237,7 @@ const life: Record<string, Deed> = {
     await send('POST', '/settings/', { key: 'display_main_currency', value: oneOf(['CNY', 'USD']) })
   },
   async letDaysPass() {
-    pass(24 * 3600 * oneOf([1, 3, 20])!)
+    waitSeconds(24 * 3600 * oneOf([1, 3, 20])!)
   },
 }
 
@@ -329,7 +329,7 @@ async function figures(): Promise<Record<string, [Amount, Amount]>> {
   return pairs
 }
 
-const differing = (pairs: Record<string, [Amount, Amount]>) =>
+const differences = (pairs: Record<string, [Amount, Amount]>) =>
   Object.entries(pairs).filter(([, [one, other]]) => Math.abs((one ?? 0) - (other ?? 0)) > 0.005)
 
 test.each([1, 2, 3])(
@@ -337,7 +337,7 @@ test.each([1, 2, 3])(
   async (seed) => {
     chance = randomly(seed * 1000)
     now = Date.parse(`${oneOf(['2026-02-10', '2026-09-24', '2026-12-22'])}T10:00:00+08:00`)
-    pass(0)
+    waitSeconds(0)
     await backend.signIn()
     for (const name of ['养老', '海外']) await send('POST', '/portfolios/', { name })
     for (const currency of ['CNY', 'HKD', 'USD']) await get(`/cash/accounts?ensure=true&currency=${currency}`)
@@ -351,7 +351,7 @@ test.each([1, 2, 3])(
       const undo = await life[name]!()
       done.push(name)
       if (!before) continue
-      expect({ done, differing: differing(before) }).toEqual({ done, differing: [] })
+      expect({ done, differing: differences(before) }).toEqual({ done, differing: [] })
       if (!undo) continue
       await undo()
       expect({ done, figures: await figures() }).toEqual({ done, figures: before })

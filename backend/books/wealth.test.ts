@@ -60,7 +60,7 @@ function trade(holding: Holding, type: string, quantity: number, more: object = 
   return recordEntry(account, readEntry(account, body), more)
 }
 
-function move(currency: string, amount: number) {
+function bookMoney(currency: string, amount: number) {
   const direction = amount > 0 ? 'in' : 'out'
   const cash = ensureCashAccount(account, currency)
   bookCash(account, cash, { direction, amount: Math.abs(amount), entry_date: today, entry_type: 'deposit' })
@@ -125,17 +125,17 @@ test('all totals agree over several days, with foreign currencies, an overdrawn 
   trade(share, 'buy', 5, { cash_account_id: cash.USD })
   expect(expectOneTotal()).toBeCloseTo(yesterday, 0)
   expect(cashAccounts(account)[1]!.balance).toBeLessThan(0)
-  move('CNY', -5000)
+  bookMoney('CNY', -5000)
   expectOneTotal()
 
   today = '2026-03-05'
   trade(fund, 'sell', 6000)
   trade(share, 'sell', 15)
-  move('CNY', 20_000)
+  bookMoney('CNY', 20_000)
   expect(expectOneTotal()).toBeGreaterThan(0)
 
   today = '2026-03-06'
-  for (const { currency, balance } of cashAccounts(account)) move(currency, -balance)
+  for (const { currency, balance } of cashAccounts(account)) bookMoney(currency, -balance)
   expect(homeStats(account)).toMatchObject({ totalAssets: 0, distribution: [{ value: 0 }, { value: 0 }] })
 })
 
@@ -151,8 +151,8 @@ test('a sale that is recorded later leaves no gap in the trend', () => {
 
 test("a hidden account stays in the total; cash with a later date or excluded cash doesn't", () => {
   openPortfolio('全部')
-  move('CNY', 100)
-  move('HKD', 50)
+  bookMoney('CNY', 100)
+  bookMoney('HKD', 50)
   const hongKong = ensureCashAccount(account, 'HKD')
   bookCash(account, hongKong, { direction: 'in', amount: 7, entry_date: '2026-03-09', entry_type: 'deposit' })
   expect(cashAccounts(account)[1]).toMatchObject({ balance: 50, month_in: 50 })
@@ -179,7 +179,7 @@ test('an overdrawn balance is negative on each day of the trend', () => {
   const paidIn = record('buy', 500)
   record('sell', 550)
   removeEntry(account, paidIn.id)
-  move('CNY', -30)
+  bookMoney('CNY', -30)
   today = '2026-03-04'
   expect(homeTrend(account, '7d').series![0]!.data).toEqual([-480, -480, -480])
   expect(homeStats(account).totalAssets).toBe(-480)
@@ -205,13 +205,13 @@ test.each(['CNY', 'USD'])("a portfolio's asset types add up to its total in %s",
 })
 
 test('a refused change leaves no cash entry', () => {
-  move('CNY', 100)
-  const refused = () =>
+  bookMoney('CNY', 100)
+  const failingTransaction = () =>
     account.transaction(() => {
-      move('CNY', 900)
+      bookMoney('CNY', 900)
       throw new Error('refused')
     })
-  expect(refused).toThrow('refused')
+  expect(failingTransaction).toThrow('refused')
   expect(cashAccounts(account)[0]!.balance).toBe(100)
 })
 
@@ -245,7 +245,7 @@ test('an amount and its rate have the same sign in every currency, on each day',
 
 test('shows the profit from exchange rates only for foreign holdings, and unless switched off', () => {
   const portfolio = openPortfolio('全部')
-  const told = () => {
+  const fxProfits = () => {
     const { fxPnl, positionFxPnl } = homeStats(account)
     const cards = account.book
       .holdings()
@@ -255,11 +255,11 @@ test('shows the profit from exchange rates only for foreign holdings, and unless
     return known.filter((part) => typeof part === 'number').length + (fx_pnl_by_currency?.length ?? 0)
   }
   add(portfolio, 'a-980101-otc', bought('2026-01-26', 1.5, 10_000))
-  expect(told()).toBe(0)
+  expect(fxProfits()).toBe(0)
   add(portfolio, 'us-lksp', bought('2026-01-26', 200, 10))
-  expect(told()).toBe(5)
+  expect(fxProfits()).toBe(5)
   account.put('settings', 'display_fx_pnl', { key: 'display_fx_pnl', value: false })
-  expect(told()).toBe(0)
+  expect(fxProfits()).toBe(0)
 })
 
 test('a portfolio has an annual return only if the history of all included holdings is complete', () => {

@@ -152,17 +152,17 @@ test('a build number is unique per platform, and compared with the versions for 
     .items
   await ask('PUT', `/admin/versions/${version!.id}`, { ...draft, changelog: '修复了更多' })
 
-  const highest = async (query: string) =>
+  const maxBuildOf = async (query: string) =>
     (await data<{ max_build: number }>('GET', `/admin/versions/max-build?platform=${query}`)).max_build
-  expect(await highest('android')).toBe(110)
-  expect(await highest(`android&except=${version!.id}`)).toBe(100)
-  expect(await highest('ios')).toBe(100)
-  expect(await highest('all')).toBe(110)
+  expect(await maxBuildOf('android')).toBe(110)
+  expect(await maxBuildOf(`android&except=${version!.id}`)).toBe(100)
+  expect(await maxBuildOf('ios')).toBe(100)
+  expect(await maxBuildOf('all')).toBe(110)
 
-  const isOn = async () =>
+  const areAllEnabled = async () =>
     (await data<{ items: unknown[] }>('GET', '/admin/versions?enabled=false')).items.length === 0
   await ask('PATCH', `/admin/versions/${version!.id}/toggle`, { enabled: false })
-  expect(await isOn()).toBe(false)
+  expect(await areAllEnabled()).toBe(false)
   await ask('DELETE', `/admin/versions/${version!.id}`)
-  expect(await isOn()).toBe(true)
+  expect(await areAllEnabled()).toBe(true)
 })

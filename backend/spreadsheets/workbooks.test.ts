@@ -10,12 +10,12 @@ const columns = ['基金代码', '基金名称', '持有份额', '基金净值']
 const large = writeWorkbook([{ name: '持仓', columns, rows }])
 
 /** Builds a workbook with the given XML as its only sheet. */
-const crafted = (sheet: Uint8Array) =>
+const workbookWithSheet = (sheet: Uint8Array) =>
   zipSync({
     ...unzipSync(writeWorkbook([{ name: '持仓', columns, rows: [] }])),
     'xl/worksheets/sheet1.xml': sheet,
   })
-const sheetOf = (xml: string) => crafted(strToU8(`<worksheet>${xml}`))
+const sheetOf = (xml: string) => workbookWithSheet(strToU8(`<worksheet>${xml}`))
 
 afterEach(closeBackend)
 
@@ -66,7 +66,7 @@ test('reads no more of a malicious file than it declares, or refuses it', async 
   const merges = '<mergeCell ref="A1:XFD1048576"/>'.repeat(1000)
   const merged = `<sheetData><row r="1"><c r="A1" t="str"><v>x</v></c></row></sheetData><mergeCells>${merges}</mergeCells>`
   expect((await readWorkbook(sheetOf(merged)))[0]).toHaveLength(1)
-  await expect(readWorkbook(crafted(new Uint8Array(90_000_000)))).rejects.toThrow('文件内容太多')
+  await expect(readWorkbook(workbookWithSheet(new Uint8Array(90_000_000)))).rejects.toThrow('文件内容太多')
   const many = Array.from({ length: 20_001 }, () => ['1'])
   const long = writeWorkbook([{ name: '持仓', columns, rows: many }])
   await expect(readWorkbook(long)).rejects.toThrow('表格超过 20000 行')

@@ -24,21 +24,21 @@ test('replaced documents keep their order, belong to one owner, and a failed tra
   expect(store.remove('portfolios', 'ann', 'c')).toBe(false)
 
   const before = store.revision()
-  const failing = () =>
+  const putAndThrow = () =>
     store.transaction(() => {
       store.put('portfolios', 'ann', 'd', {})
       throw new Error(`no ${store.list('portfolios', 'ann').length}`)
     })
-  expect(failing).toThrow('no 3')
+  expect(putAndThrow).toThrow('no 3')
   expect(store.list('portfolios', 'ann')).toHaveLength(2)
   expect(store.revision()).toBeGreaterThan(before)
 
-  const losing = () =>
+  const removeAndThrow = () =>
     store.transaction(() => {
       store.removeAll('ann')
       throw new Error(`no ${store.list('portfolios', 'ann').length}`)
     })
-  expect(losing).toThrow('no 0')
+  expect(removeAndThrow).toThrow('no 0')
   expect(store.list('portfolios', 'ann')).toHaveLength(2)
 
   store.removeAll('ann')

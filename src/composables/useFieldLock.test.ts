@@ -46,7 +46,7 @@ async function openForm(options: Parameters<typeof useMutation>[0]) {
 }
 
 /** The fields that aren't locked. */
-const free = () =>
+const unlockedFields = () =>
   [...document.querySelectorAll('input')]
     .filter((field) => !field.closest('[inert]'))
     .map(({ name }) => name)
@@ -59,7 +59,7 @@ test.each([
   { how: {}, meanwhile: [...all, 'question'].sort() },
 ])('during a save with $how these fields can be changed: $meanwhile', async ({ how, meanwhile }) => {
   const { asks, form, leaveLater } = await openForm(how)
-  expect(free()).toEqual(all)
+  expect(unlockedFields()).toEqual(all)
   for (const end of ['refused', 'stored'] as const) {
     let respond!: () => void
     const send = () =>
@@ -69,12 +69,12 @@ test.each([
     const written = form.mutate({ name: '这个目标', send })
     asks.value = true
     await flushPromises()
-    expect(free()).toEqual(meanwhile)
+    expect(unlockedFields()).toEqual(meanwhile)
     respond()
     expect(Boolean(await written)).toBe(end === 'stored')
     asks.value = false
-    await vi.waitFor(() => expect(free()).toEqual(all))
+    await vi.waitFor(() => expect(unlockedFields()).toEqual(all))
   }
   leaveLater(() => {})
-  expect(free()).toEqual(['bar'])
+  expect(unlockedFields()).toEqual(['bar'])
 })

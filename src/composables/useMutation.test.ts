@@ -140,7 +140,7 @@ test('a later retry with the same draft sends the same entry; a changed draft is
 
 test('after a lost response, a reopened form asks whether an equal entry is another one, and then saves it', async () => {
   const { result: form } = onPage(() => useMutation({ single: true }))
-  const lose = async (entry: object) => {
+  const saveWithoutResponse = async (entry: object) => {
     ends = ['lost', 'lost', 'lost', 'lost']
     const lost = form.mutate({ ...job(100), ...entry })
     await settle()
@@ -153,7 +153,7 @@ test('after a lost response, a reopened form asks whether an equal entry is anot
     [false, 1],
     [true, 2],
   ] as const) {
-    if (!books.length) await lose(deposit)
+    if (!books.length) await saveWithoutResponse(deposit)
     const again = form.mutate(deposit)
     await settle()
     await answerDialog(isAnother)
@@ -161,7 +161,7 @@ test('after a lost response, a reopened form asks whether an equal entry is anot
   }
   // Without `findDuplicate`, the mutation is a change that can safely be repeated.
   form.reset()
-  await lose({})
+  await saveWithoutResponse({})
   await form.mutate(job(100))
   expect(books).toHaveLength(4)
 })
@@ -250,19 +250,19 @@ test('without idempotency keys, the backend refuses a second entry that must be 
   await call(getTrades)
   const { result: form } = onPage(() => useMutation())
   let isOffline = true
-  const only = (amount: number) => ({
+  const uniqueJob = (amount: number) => ({
     ...job(amount),
     isUnique: true,
     findDuplicate: () => (isOffline ? Promise.reject(new Error('offline')) : findDuplicate(amount)()),
   })
   ends = ['lost']
-  const lost = form.mutate(only(100))
+  const lost = form.mutate(uniqueJob(100))
   await settle()
   await answerDialog(false)
   await lost
   isOffline = false
   ends = [422]
-  await form.mutate(only(250))
+  await form.mutate(uniqueJob(250))
   expect([openLayers.actionSheet, openLayers.toast?.title]).toEqual([undefined, '份额不足'])
 })
 

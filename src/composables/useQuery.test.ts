@@ -35,7 +35,7 @@ let requests: string[]
 const range = shallowRef('1m')
 const open = (options?: QueryOptions<{ range: string }, Line>) =>
   onPage(() => useQuery(getLine, () => ({ range: range.value }), options))
-const release = async () => {
+const respondToHeld = async () => {
   held.splice(0).forEach((resolve) => resolve())
   await flushPromises()
 }
@@ -81,7 +81,7 @@ test('shows a response only for its own parameters, and at once when they are us
   range.value = '1m'
   expect(line.data.value?.range).toBe('1m')
   await flushPromises()
-  await release()
+  await respondToHeld()
   expect([line.data.value?.range, line.shown.value]).toEqual(['1m', { range: '1m' }])
 })
 
@@ -95,7 +95,7 @@ test("doesn't show data that a write has made stale when the user returns", asyn
   range.value = '1m'
   expect([line.state.value, line.data.value]).toEqual(['waiting', undefined])
   await flushPromises()
-  await release()
+  await respondToHeld()
   expect(line.data.value).toEqual({ range: '1m', total: 101 })
 })
 
@@ -118,7 +118,7 @@ test('a page that opens after a write waits for fresh data, while the page below
   expect(totals(opened)).toEqual([undefined, undefined, 100])
   expect(totals(below)).toEqual([100, 100, 100])
   await flushPromises()
-  await release()
+  await respondToHeld()
   expect(totals(opened)).toEqual([101, 101, 101])
   // A write that only concerns another record causes no refetch here.
   await call(book)
@@ -133,7 +133,7 @@ test('ignores responses to requests from before a write, and sends one request a
   await Promise.all([call(book), call(book)])
   await flushPromises()
   expect(line.data.value?.total).toBe(102)
-  await release()
+  await respondToHeld()
   expect([line.data.value?.total, requests.length]).toEqual([102, 2])
 })
 
@@ -142,17 +142,17 @@ test('refetches everything if a write finds its record deleted', async () => {
   await flushPromises()
   total = 0
   const change = patch('/transactions/:id', noContent)
-  const answered = (status: number) => {
+  const changeWithStatus = (status: number) => {
     refusal = status
     return call(change, { id: '7' }, { errorDisplay: 'silent' }).catch(() => flushPromises())
   }
-  await answered(422)
+  await changeWithStatus(422)
   expect(line.data.value?.total).toBe(100)
-  await answered(404)
+  await changeWithStatus(404)
   expect(line.data.value?.total).toBe(0)
   // The page's own record may be deleted.
   fails = 404
-  await answered(404)
+  await changeWithStatus(404)
   expect([line.data.value, line.state.value, line.problem.value]).toEqual([undefined, 'failed', '记录不存在'])
 })
 
@@ -235,10 +235,10 @@ test('the age and day of a response are those of its request', async () => {
   const counts = []
   for (const time of times.slice(1)) {
     vi.setSystemTime(timeOf(time))
-    await release()
+    await respondToHeld()
     hide()
     show()
-    await release()
+    await respondToHeld()
     counts.push(`${time} ${requests.length}`)
   }
   // Requests around midnight: responses are refetched after half an hour, on a new day, and if the clock was set
@@ -298,7 +298,7 @@ test("never shows another user's data, and keeps that of an expired session for 
   expect(line.data.value?.total).toBe(100)
   user.setAuth('his token', { id: 'ben' })
   expect([line.state.value, line.data.value]).toEqual(['waiting', undefined])
-  await release()
+  await respondToHeld()
   user.logout()
   expect(line.state.value).toBe('idle')
 })
@@ -311,7 +311,7 @@ test('keeps a change by the user when an earlier response arrives', async () => 
   await flushPromises()
   line.change((response) => ({ ...response, total: 7 }))
   expect(line.data.value?.total).toBe(7)
-  await release()
+  await respondToHeld()
   expect(line.data.value?.total).toBe(7)
 })
 
@@ -360,16 +360,16 @@ test("works without a stored copy if that is unreadable, invalid or doesn't fit 
       throw new TypeError('no such member')
     },
   ]
-  const keep = () => {
+  const failToSave = () => {
     throw new Error('QuotaExceededError')
   }
   for (const read of copies) {
     clearQueryCache()
     holds = true
-    const { result: line } = open({ persister: { read, keep }, staleTime: 60_000 })
+    const { result: line } = open({ persister: { read, keep: failToSave }, staleTime: 60_000 })
     expect(line.state.value).toBe('waiting')
     holds = false
-    await release()
+    await respondToHeld()
     expect(line.data.value?.total).toBe(100)
     expect(await line.reload()).toBe(true)
   }

@@ -57,13 +57,16 @@ test('keeps pages below the top alive, and allows a route twice in the stack', a
 })
 
 test('opens a page that loads slowly once, however often it is tapped', async () => {
-  let arrive = () => {}
-  const slow = { ...route('slow'), load: () => new Promise<object>((done) => (arrive = () => done({}))) }
+  let finishLoading = () => {}
+  const slow = {
+    ...route('slow'),
+    load: () => new Promise<object>((done) => (finishLoading = () => done({}))),
+  }
   installPages({ routes: [...routes, slow], history: memoryHistory('') })
   await openFirstPage('home')
   const taps = [navigateTo('slow?id=1'), navigateTo('/slow', { id: 1 })]
   await vi.waitFor(() => expect(isFetchingPage.value).toBe(true))
-  arrive()
+  finishLoading()
   await Promise.all(taps)
   expect([livePages.value.length, isFetchingPage.value]).toEqual([2, false])
   await Promise.all([navigateTo('detail?id=1'), navigateTo('detail?id=2')])
@@ -89,7 +92,7 @@ function slowPages() {
     },
   }
 }
-const whereWeAre = () => [top().route.path, history.current()?.path, history.current()?.depth]
+const currentPlace = () => [top().route.path, history.current()?.path, history.current()?.depth]
 
 test.each([
   ['comes after all', {}],
@@ -104,10 +107,10 @@ test.each([
   await userGoes(-1)
   arrive(code)
   expect(await opened).toBe(Boolean(code))
-  await vi.waitFor(() => expect(whereWeAre()).toEqual(['detail', 'detail', 1]))
+  await vi.waitFor(() => expect(currentPlace()).toEqual(['detail', 'detail', 1]))
   await navigateTo('settings')
   await userGoes(-1)
-  await vi.waitFor(() => expect(whereWeAre()).toEqual(['detail', 'detail', 1]))
+  await vi.waitFor(() => expect(currentPlace()).toEqual(['detail', 'detail', 1]))
 })
 
 test("adds no animation to the phone's own back gesture", async () => {
@@ -119,7 +122,7 @@ test("adds no animation to the phone's own back gesture", async () => {
   ] as const) {
     await navigateTo('detail')
     await userGoes(-1, isDrawn)
-    await vi.waitFor(() => expect(whereWeAre()).toEqual(['home', 'home', 0]))
+    await vi.waitFor(() => expect(currentPlace()).toEqual(['home', 'home', 0]))
     expect(lastNavigation.value).toBe(motion)
   }
 })
@@ -132,10 +135,10 @@ test('opens a URL that is entered while the app starts above the first page', as
   userTypes('detail?id=3')
   arrive({})
   await started
-  await vi.waitFor(() => expect(whereWeAre()).toEqual(['detail', 'detail', 1]))
+  await vi.waitFor(() => expect(currentPlace()).toEqual(['detail', 'detail', 1]))
   expect(top().query).toEqual({ id: '3' })
   await navigateBack()
-  expect(whereWeAre()).toEqual(['slow', 'slow', 0])
+  expect(currentPlace()).toEqual(['slow', 'slow', 0])
 })
 
 test('keeps the pages of tabs until a relaunch', async () => {

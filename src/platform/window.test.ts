@@ -26,14 +26,14 @@ test('moves a page back after the keyboard has closed, not while it is open', as
   vi.spyOn(document.documentElement, 'clientHeight', 'get').mockReturnValue(800)
   vi.resetModules()
   await import('./window')
-  const becomes = (height: number, offsetTop: number) => {
+  const resizeView = (height: number, offsetTop: number) => {
     Object.assign(view, { height, offsetTop }).dispatchEvent(new Event('resize'))
     vi.runAllTimers()
   }
 
-  becomes(500, 0)
-  becomes(500, 300)
+  resizeView(500, 0)
+  resizeView(500, 300)
   expect(scrollTo).not.toHaveBeenCalled()
-  becomes(800, 24)
+  resizeView(800, 24)
   expect(scrollTo.mock.calls).toEqual([[0, 0]])
 })

@@ -133,12 +133,12 @@ test('requests a setting once, and returns the default if there is none', async 
   expect(await settingsApi.set('a', 'x')).toBe(true)
   responses['/settings/a'] = { value: 'x' }
   expect(await settingsApi.get('a')).toBe('x')
-  let answerLate = (_: unknown) => {}
-  responses['/settings/d'] = new Promise((resolve) => (answerLate = resolve))
+  let respondLate = (_: unknown) => {}
+  responses['/settings/d'] = new Promise((resolve) => (respondLate = resolve))
   const pending = settingsApi.get('d')
   await settingsApi.set('d', 'new')
   responses['/settings/d'] = { value: 'new' }
-  answerLate({ value: 'old' })
+  respondLate({ value: 'old' })
   await pending
   expect(await settingsApi.get('d')).toBe('new')
   expect(await settingsApi.get('c', 7)).toBe(7)
@@ -210,12 +210,12 @@ test('pending transactions: refetches after a write that may have changed them, 
   await call(deleteAsset, { id: 'a1' })
   expect(await store.refreshIfStale()).toMatchObject({ fetched: true })
 
-  let answerLate = (_: unknown) => {}
-  responses['/pending-transactions/'] = new Promise((resolve) => (answerLate = resolve))
+  let respondLate = (_: unknown) => {}
+  responses['/pending-transactions/'] = new Promise((resolve) => (respondLate = resolve))
   const refresh = store.refresh()
   await call(deleteAsset, { id: 'a1' })
   responses['/pending-transactions/'] = []
-  answerLate([entry('first')])
+  respondLate([entry('first')])
   expect(await refresh).toEqual({ ok: true, fetched: true })
   expect(store.items).toEqual([])
 })

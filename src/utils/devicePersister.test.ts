@@ -18,13 +18,13 @@ beforeEach(() => {
 })
 
 test('stores the last responses, as far as there is room', () => {
-  const known = () => ['a', 'b', 'c', 'd'].filter((question) => holdings.read(question))
+  const keptQuestions = () => ['a', 'b', 'c', 'd'].filter((question) => holdings.read(question))
   for (const question of ['a', 'b', 'c', 'a', 'd']) holdings.keep(question, list(300))
-  expect(known()).toEqual(['a', 'c', 'd'])
+  expect(keptQuestions()).toEqual(['a', 'c', 'd'])
   holdings.keep('b', list(600))
-  expect(known()).toEqual(['b', 'd'])
+  expect(keptQuestions()).toEqual(['b', 'd'])
   holdings.keep('c', list(2000))
-  expect(known()).toEqual(['c'])
+  expect(keptQuestions()).toEqual(['c'])
 })
 
 test('a write removes the copies that it makes stale, and no others', () => {

@@ -76,7 +76,7 @@ test("the first check finds changes that don't affect the home tab, and ignores 
   useUserStore().setAuth(token, user)
   const { result: types } = onPage(() => useQuery(getTagTypes))
   const { result: accounts } = onPage(() => useQuery(getCashAccounts, () => ({ ensure: true })))
-  const look = async () => {
+  const checkForChanges = async () => {
     await checkRemoteChanges()
     await flushPromises()
     await Promise.all([types.settled(), accounts.settled()])
@@ -86,7 +86,7 @@ test("the first check finds changes that don't affect the home tab, and ignores 
   await writeElsewhere(token, createTagType, { name: '风险' })
   // A write on this device doesn't hide the change on the other one.
   await call(saveSetting, { body: { key: 'tx_list_density', value: 'compact' } })
-  await look()
+  await checkForChanges()
   expect(names()).toContain('风险')
 
   await call(createCashEntry, { body: deposit })
@@ -94,6 +94,6 @@ test("the first check finds changes that don't affect the home tab, and ignores 
   await Promise.all([types.settled(), accounts.settled()])
   const before = accounts.data.value
   expect(before?.[0]?.balance).toBe(5000)
-  await look()
+  await checkForChanges()
   expect(accounts.data.value).toBe(before)
 })

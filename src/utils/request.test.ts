@@ -19,7 +19,7 @@ const responses = (...statuses: (number | 'timeout' | 'refused')[]) =>
 let body: unknown
 
 /** Advances the clock past all retries and returns the result. */
-async function end(options: RequestOptions) {
+async function resultAfterRetries(options: RequestOptions) {
   const call = request(options).then(
     (value) => ({ value }),
     (failure) => ({ failure }),
@@ -63,7 +63,7 @@ test.each<[string, RequestOptions, Parameters<typeof responses>, number]>([
   ['a read that wants no second try', { url: '/a', retryCount: 0 }, ['refused'], 1],
 ])('%s is tried as often as is safe', async (_, options, statuses, attempts) => {
   responses(...statuses)
-  await end({ ...options, hideErrorToast: true })
+  await resultAfterRetries({ ...options, hideErrorToast: true })
   expect(calls).toHaveLength(attempts)
 })
 
@@ -73,7 +73,7 @@ test("without a connection, all attempts together take no longer than the user's
       new Promise((_, reject) => call.signal.addEventListener('abort', () => reject(new Error('aborted')))),
   )
   const begun = Date.now()
-  await end({ url: '/a', timeout: 20_000, errorDisplay: 'silent' })
+  await resultAfterRetries({ url: '/a', timeout: 20_000, errorDisplay: 'silent' })
   expect(Date.now() - begun).toBeLessThanOrEqual(20_000)
 })
 
@@ -92,7 +92,7 @@ test.each<[string, RequestOptions, 'timeout' | 'refused', string | undefined]>([
   ['an explicit dialog', { url: '/a', errorDisplay: 'modal' }, 'refused', '网络连接失败'],
 ])('%s says the right thing, once', async (_, options, outcome, message) => {
   responses(outcome)
-  const [first, second] = await Promise.all([end(options), end(options)])
+  const [first, second] = await Promise.all([resultAfterRetries(options), resultAfterRetries(options)])
   expect(messages).toEqual(message ? [message] : [])
   const told = [first, second].map(({ failure }) => failure?._errorNotified ?? false)
   expect(told).toEqual([message !== undefined, false])
@@ -110,7 +110,7 @@ test.each<[string, unknown, number, string | undefined]>([
 ])('response', async (_, answer, status, message) => {
   responses(status)
   body = answer
-  const { failure } = await end({ url: '/a' })
+  const { failure } = await resultAfterRetries({ url: '/a' })
   expect(failure).toMatchObject({ statusCode: status, data: answer })
   expect(messages).toEqual(message ? [message] : [])
 })
@@ -125,19 +125,23 @@ test('an expired session signs out once; ignores late responses of an earlier se
   const expired: boolean[] = []
   const stop = onEvent('auth:expired', ({ wasLoggedIn }) => expired.push(wasLoggedIn))
   responses(401)
-  const outcomes = await Promise.all([end({ url: '/a' }), end({ url: '/b' }), end({ url: '/c' })])
+  const outcomes = await Promise.all([
+    resultAfterRetries({ url: '/a' }),
+    resultAfterRetries({ url: '/b' }),
+    resultAfterRetries({ url: '/c' }),
+  ])
   expect(signOut).toHaveBeenCalledTimes(1)
   expect(expired).toEqual([true])
   expect(outcomes.every(({ failure }) => failure)).toBe(true)
   expect(messages).toEqual([])
 
   isLoggedIn = true
-  await end({ url: '/auth/login/otp', method: 'POST', skipAuthHandler: true })
+  await resultAfterRetries({ url: '/auth/login/otp', method: 'POST', skipAuthHandler: true })
   expect(isLoggedIn).toBe(true)
 
   saveToken('of the former user')
   responses(200)
-  const late = end({ url: '/settings/' })
+  const late = resultAfterRetries({ url: '/settings/' })
   beginSession()
   expect((await late).failure).toMatchObject({ _errorNotified: true })
   stop()
@@ -147,8 +151,8 @@ test("a sign-in request survives the end of the previous session, and a late ref
   const signOut = vi.fn()
   connectSession({ isLoggedIn: () => true, signOut })
   responses(200, 401)
-  const signIn = end({ url: '/auth/login/otp', method: 'POST', skipAuthHandler: true })
-  const askedBefore = end({ url: '/notifications/' })
+  const signIn = resultAfterRetries({ url: '/auth/login/otp', method: 'POST', skipAuthHandler: true })
+  const askedBefore = resultAfterRetries({ url: '/notifications/' })
   beginSession()
   expect((await signIn).value).toEqual({ ok: true })
   expect((await askedBefore).failure).toMatchObject({ statusCode: 401 })
@@ -157,7 +161,7 @@ test("a sign-in request survives the end of the previous session, and a late ref
 
 test('sends parameters and headers', async () => {
   responses(200)
-  await end({
+  await resultAfterRetries({
     url: 'assets?a=1',
     params: { b: null, c: '', d: 0, e: '中&' },
     header: { 'X-Client-Caps': 'x', A: 'b' },
@@ -178,6 +182,6 @@ test.each([
 ])('whether %s %s changes the figures of the analysis: %s', async (method, url, changes) => {
   expect(invalidatesAnalysisData(method, url)).toBe(changes)
   responses(200)
-  await end({ method, url })
+  await resultAfterRetries({ method, url })
   expect(readAnalysisDirtyAt() > 0).toBe(changes)
 })

@@ -53,7 +53,7 @@ test('a new user signs in by code, changes a setting, finds it again, and signs 
 })
 
 /** The user fills in a form, and the session has expired when they save. */
-async function expireInForm() {
+async function saveAfterExpiry() {
   journey = await startJourney()
   await journey.signIn()
   await journey.open('pages/portfolio/portfolio')
@@ -67,7 +67,7 @@ async function expireInForm() {
 }
 
 test('a form remains below the sign-in page after the session has expired, and can then be saved', async () => {
-  const signIn = await expireInForm()
+  const signIn = await saveAfterExpiry()
   await signIn.getByPlaceholder('请输入手机号或邮箱').fill(samplePhone)
   await signIn.getByRole('button', { name: '获取验证码' }).click()
   await signIn.getByText('60s').or(signIn.getByText('59s')).waitFor()
@@ -82,7 +82,7 @@ test('a form remains below the sign-in page after the session has expired, and c
 })
 
 test('leaving the sign-in page opens the home tab, without a way back to the pages below', async () => {
-  await expireInForm()
+  await saveAfterExpiry()
   const isAtHome = () => journey.page.waitForFunction(() => location.hash === '#/pages/home/home')
   await journey.page.goBack()
   await journey.page.locator('[data-page="pages/home/home"]:not([aria-hidden])').waitFor()

@@ -19,7 +19,7 @@ interface Holding {
   cumulative_pnl: number
 }
 
-const front = () => page.locator('.page:not([aria-hidden])')
+const topPage = () => page.locator('.page:not([aria-hidden])')
 const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
 const money = (value: number) =>
   (value < 0 ? '-¥' : '+¥') + Math.abs(value).toLocaleString('en', { minimumFractionDigits: 2 })
@@ -28,11 +28,11 @@ test('a calibrated cost changes the profit as previewed, and can be undone in th
   const holding = async () => (await ask<Holding[]>(page, '/assets/')).find(({ code }) => code === '980201')!
   const before = await holding()
   await journey.open(`subpages/asset/detail/detail?assetId=${before.id}`)
-  await front().getByText(money(before.position_pnl)).first().waitFor()
+  await topPage().getByText(money(before.position_pnl)).first().waitFor()
   await press('收益设置')
   await press('去「数据校准」→')
 
-  const cost = front().locator('section').filter({ hasText: '单位成本校准' })
+  const cost = topPage().locator('section').filter({ hasText: '单位成本校准' })
   await cost.getByRole('button', { name: '手动校准' }).click()
   await press('继续校准')
   await page.getByRole('group', { name: '单位成本' }).getByRole('textbox').fill('2.5')
@@ -49,8 +49,8 @@ test('a calibrated cost changes the profit as previewed, and can be undone in th
   await press('删除校准基准')
   await press('确认删除')
   await page.getByText('校准基准已删除').waitFor()
-  await expect.poll(() => front().getByText('检测到差异').count()).toBe(0)
+  await expect.poll(() => topPage().getByText('检测到差异').count()).toBe(0)
   const { position_pnl, cumulative_pnl } = before
   expect(await holding()).toMatchObject({ position_pnl, cumulative_pnl })
-  await front().getByText(money(cumulative_pnl)).first().waitFor()
+  await topPage().getByText(money(cumulative_pnl)).first().waitFor()
 })

@@ -15,7 +15,7 @@ afterEach(() => journey.end())
 afterAll(() => served.server.close())
 
 /** Opens a chart and touches it. `x` and `y` are fractions of its width and height. */
-async function hold(kind: string, x: number, y: number) {
+async function touchChart(kind: string, x: number, y: number) {
   const { page } = journey
   await page.goto(served.address + kind)
   await page.getByRole('button', { name: '显示' }).tap()
@@ -36,7 +36,7 @@ async function hold(kind: string, x: number, y: number) {
 }
 
 test('a long press reads a line day by day until the finger lifts', async () => {
-  const touch = await hold('', 0.6, 0.5)
+  const touch = await touchChart('', 0.6, 0.5)
   const chart = journey.page.locator('.chart-view')
   const amount = /^(\d{4}-\d\d-\d\d): ([\d,]+)$/
   const tooltip = chart.getByText(amount)
@@ -54,7 +54,7 @@ test('a long press reads a line day by day until the finger lifts', async () => 
 })
 
 test('a long press reads a ring sector by sector', async () => {
-  const touch = await hold('?ring', 0.68, 0.5)
+  const touch = await touchChart('?ring', 0.68, 0.5)
   await journey.page.getByText('股票 <ETF>: 60,000 60%').waitFor()
   await touch('touchMove', 0.32, 0.45)
   await journey.page.getByText('债券: 40,000 40%').waitFor()

@@ -43,7 +43,7 @@ async function findFaults(place: string): Promise<string[]> {
     ['dark', colours],
   ] as const) {
     await journey.page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
-    await journey.page.waitForFunction(isInLight, colorScheme)
+    await journey.page.waitForFunction(isThemeShown, colorScheme)
     const { violations } = await journey.page.evaluate(
       ([within, options]) => (globalThis as unknown as { axe: typeof axe }).axe.run(within, options),
       [place, rules] as const,
@@ -57,7 +57,7 @@ async function findFaults(place: string): Promise<string[]> {
 }
 
 /** Wait for colour transitions, as their contrast is lower. */
-const isInLight = (theme: string) =>
+const isThemeShown = (theme: string) =>
   document.querySelector('.app')?.getAttribute('data-theme') === theme &&
   !document.getAnimations().some((one) => one instanceof CSSTransition)
 
@@ -72,7 +72,7 @@ const overlays = [
 ] as const
 
 /** Wait until the overlay has faded in, as its contrast is lower before. */
-const stands = () =>
+const isOverlayVisible = () =>
   [...document.querySelectorAll('[aria-modal=true]')].some((one) =>
     one.checkVisibility({ opacityProperty: true }),
   ) && !document.getAnimations().some((one) => one instanceof CSSTransition)
@@ -99,7 +99,7 @@ test('every control has an accessible name and enough contrast, in light and dar
   for (const [section, words] of overlays) {
     await sections.filter({ hasText: section }).click()
     await page.getByText(words, { exact: true }).last().click()
-    await page.waitForFunction(stands)
+    await page.waitForFunction(isOverlayVisible)
     faults[words] = await findFaults('[aria-modal=true]')
     await page.keyboard.press('Escape')
     await page.locator('[aria-modal=true]').waitFor({ state: 'detached' })

@@ -23,23 +23,23 @@ interface Holding {
   position_pnl_cny?: number
 }
 
-const front = () => page.locator('.page:not([aria-hidden])')
+const topPage = () => page.locator('.page:not([aria-hidden])')
 const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
-const tab = (name: string) => front().getByRole('tab', { name }).click()
-const line = (name: string) => front().getByRole('group', { name, exact: true })
+const tab = (name: string) => topPage().getByRole('tab', { name }).click()
+const line = (name: string) => topPage().getByRole('group', { name, exact: true })
 const field = (name: string) => line(name).getByRole('textbox')
-const turnOn = (name: string) => front().getByRole('switch', { name }).click()
+const toggleSwitch = (name: string) => topPage().getByRole('switch', { name }).click()
 
 const entry = (code: string) =>
-  front()
+  topPage()
     .getByRole('listitem')
     .filter({ has: page.getByText(code, { exact: true }) })
 
 async function choose(code: string) {
-  await front().getByRole('searchbox').fill(code)
+  await topPage().getByRole('searchbox').fill(code)
   await page.keyboard.press('Enter')
   await entry(code).getByRole('button', { name: '添加', exact: true }).click()
-  await front().getByRole('tab', { name: '首次买入交易' }).waitFor()
+  await topPage().getByRole('tab', { name: '首次买入交易' }).waitFor()
 }
 
 async function total(): Promise<number> {
@@ -70,9 +70,9 @@ async function add(code: string): Promise<{ holding: Holding; growth: number }> 
 
 async function expectOnPage(count: number) {
   await journey.open(`subpages/portfolio/detail/detail?id=${portfolio}`)
-  await front().getByText(`共 ${count} 项资产`).waitFor()
+  await topPage().getByText(`共 ${count} 项资产`).waitFor()
   const shown = ((await total()) / 100).toLocaleString('en-US', { minimumFractionDigits: 2 })
-  await front().locator('.hero-figure').getByText(`¥${shown}`).waitFor()
+  await topPage().locator('.hero-figure').getByText(`¥${shown}`).waitFor()
 }
 
 test('finds a fund by its code, name and initials', async () => {
@@ -80,15 +80,15 @@ test('finds a fund by its code, name and initials', async () => {
   page.on('request', (request) => {
     if (request.url().includes('/assets/system/list')) searches.push(request.url())
   })
-  const search = front().getByRole('searchbox')
+  const search = topPage().getByRole('searchbox')
   await search.fill('98')
-  await front().getByText('继续输入以查找资产').waitFor()
+  await topPage().getByText('继续输入以查找资产').waitFor()
   for (const keyword of ['980101', '大盘300指数', 'LSDP300Z']) {
     await search.fill(keyword)
     await entry('980101').getByText('澜石大盘300指数联接A').waitFor()
   }
   await search.fill('没有这只')
-  await front().getByText('未找到「没有这只」').waitFor()
+  await topPage().getByText('未找到「没有这只」').waitFor()
   expect(searches).toHaveLength(4)
 })
 
@@ -103,7 +103,7 @@ test('adds a current position with its price and exchange rate', async () => {
   await choose('LKSP')
   await field('价格/净值').fill('200')
   await field('持有金额').fill('3000')
-  await turnOn('计算持仓收益')
+  await toggleSwitch('计算持仓收益')
   await field('持仓单位成本价').fill('160')
   const { holding, growth } = await add('LKSP')
   expect(growth).toBe(cents(3000 * usd))
@@ -127,10 +127,10 @@ test('adds a first purchase with its quantity, and the paid amount as cost', asy
   }
 
   await choose('09812')
-  await turnOn('港股通')
+  await toggleSwitch('港股通')
   await press('开启')
   await tab('首次买入交易')
-  await turnOn('计算持仓收益')
+  await toggleSwitch('计算持仓收益')
   await expect.poll(() => field('买入单价').inputValue()).not.toBe('')
   await field('买入份额').fill('500')
   await field('成交金额').fill('20000')
@@ -143,19 +143,19 @@ test('adds a first purchase with its quantity, and the paid amount as cost', asy
 })
 
 test('reports missing, invalid and implausible figures at their field, and saves nothing', async () => {
-  const refused = async (name: string, word: string) => {
+  const expectRefusal = async (name: string, word: string) => {
     await press('确认添加')
     await line(name).getByText(word).waitFor()
   }
   await choose('980101')
-  await refused('持有份额', '请输入有效的持有份额')
+  await expectRefusal('持有份额', '请输入有效的持有份额')
   await field('持有份额').fill('1,0000')
   await press('确认添加')
   await page.getByText('「持有份额」里含有无法识别的字符').waitFor()
   await press('去修改')
   await line('持有份额').getByText('数字格式有误').waitFor()
   await field('持有份额').fill('9'.repeat(15))
-  await refused('持有份额', '持有份额超出合理范围')
+  await expectRefusal('持有份额', '持有份额超出合理范围')
 
   await tab('首次买入交易')
   await field('买入份额').fill('100')
@@ -164,6 +164,6 @@ test('reports missing, invalid and implausible figures at their field, and saves
     .getByText(/当日价格 ¥1\.\d+，请核对/)
     .waitFor()
   await field('买入单价').fill('')
-  await refused('买入单价', '请输入有效的买入单价')
+  await expectRefusal('买入单价', '请输入有效的买入单价')
   expect(await ask(page, '/assets/')).toEqual([])
 })

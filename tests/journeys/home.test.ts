@@ -153,7 +153,7 @@ test('shows the total before the script runs, in the same place and with the sam
       await page.unrouteAll()
     }
   }
-  const lookOf = () =>
+  const stylesOf = () =>
     page
       .locator('.total-assets *, .tab-bar *')
       .evaluateAll((parts) =>
@@ -174,14 +174,14 @@ test('shows the total before the script runs, in the same place and with the sam
 
   let arrive = await startSlowly()
   expect(await figure.textContent()).toBe(total)
-  const picture = await lookOf()
+  const picture = await stylesOf()
   // A tap before the script has loaded works, too.
   const { x, y } = (await page.locator('.tab-bar button', { hasText: '我的' }).boundingBox())!
   await page.touchscreen.tap(x + 20, y + 20)
   await arrive()
   await page.locator('[data-page="pages/my/my"]').waitFor()
   await page.getByRole('button', { name: '首页', exact: true }).click()
-  expect(await lookOf()).toEqual(picture)
+  expect(await stylesOf()).toEqual(picture)
 
   // A row that was just switched off is missing from the first frame.
   await home.getByRole('button', { name: '自定义首页' }).click()

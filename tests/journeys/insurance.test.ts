@@ -79,16 +79,16 @@ test('a family adds policies, pays a premium, includes a surrender value and sto
     await confirm('继续添加')
     await page.getByText('已缴 4 / 10 期').waitFor()
 
-    const owned = async () => (await ask<HomeStats>(page, '/assets/home-stats')).totalAssets
+    const totalAssets = async () => (await ask<HomeStats>(page, '/assets/home-stats')).totalAssets
     await page.getByRole('button', { name: '更新现价' }).click()
     await type(page, '现金价值', '25000')
     await page.getByRole('button', { name: '确认更新' }).click()
     await page.getByText('¥25,000.00').waitFor()
-    expect(await owned()).toBe(0)
+    expect(await totalAssets()).toBe(0)
     await page.getByRole('switch', { name: '计入总资产' }).click()
     await confirm('计入')
     await page.getByText('这笔现金价值已计入总资产').waitFor()
-    expect(await owned()).toBe(25_000)
+    expect(await totalAssets()).toBe(25_000)
 
     const [download] = await Promise.all([
       page.waitForEvent('download'),
@@ -103,7 +103,7 @@ test('a family adds policies, pays a premium, includes a surrender value and sto
     await page.getByRole('button', { name: '退保' }).click()
     await confirm('退保')
     await page.getByText('已退保，不再提醒缴费').waitFor()
-    expect(await owned()).toBe(0)
+    expect(await totalAssets()).toBe(0)
     await page.getByRole('button', { name: '返回' }).click()
     await page.getByRole('button', { name: '已过期 1 张 · 查看' }).click()
     await page.getByRole('button', { name: '增额终身寿险' }).waitFor()

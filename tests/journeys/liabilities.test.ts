@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { ask } from './books'
 import { startJourney, type Journey } from './support'
 
-const owed = async ({ page }: Journey) => {
+const outstandingAmounts = async ({ page }: Journey) => {
   const [debt] = await ask<{ outstanding_amount: number; status: string }[]>(page, '/liabilities/')
   const sheet = await ask<{ total_liability: number }>(page, '/analysis/balance-sheet-overview?days=30')
   expect(sheet.total_liability).toBe(debt?.outstanding_amount)
@@ -40,7 +40,7 @@ test('pays a mortgage monthly, corrects and settles it, and shows the rest on th
     journey = await startJourney({ today: '2027-12-22', file })
     await journey.signIn(identity)
     page = journey.page
-    expect(Math.round((await owed(journey)) ?? 0)).toBe(984_978)
+    expect(Math.round((await outstandingAmounts(journey)) ?? 0)).toBe(984_978)
     await journey.open('subpages/liability/manage/manage')
     await page.getByRole('button', { name: /房贷.*984,978/ }).click()
     // Pausing the plan keeps the unsaved amount.
@@ -58,14 +58,14 @@ test('pays a mortgage monthly, corrects and settles it, and shows the rest on th
     await sheet.getByRole('group', { name: '还款金额' }).getByRole('textbox').fill('84978')
     await sheet.getByRole('button', { name: '确认还款' }).click()
     await page.getByText('-¥84,978.00').waitFor()
-    expect(Math.round((await owed(journey)) ?? 0)).toBe(900_000)
+    expect(Math.round((await outstandingAmounts(journey)) ?? 0)).toBe(900_000)
 
     await page.getByRole('button', { name: '修正', exact: true }).click()
     sheet = page.getByRole('dialog', { name: '修正负债' })
     await sheet.getByRole('group', { name: '新剩余应还' }).getByRole('textbox').fill('880000')
     await sheet.getByRole('button', { name: '确认修正' }).click()
     await sheet.waitFor({ state: 'hidden' })
-    expect(await owed(journey)).toBe(880_000)
+    expect(await outstandingAmounts(journey)).toBe(880_000)
 
     await page.getByRole('button', { name: '结清' }).click()
     await page.getByRole('button', { name: '确认结清' }).click()

@@ -21,7 +21,7 @@ const user = '13900000001'
 const on = (page: Page, path: string) => page.locator(`[data-page="${path}"]`)
 const press = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).last().click()
-const says = (page: Page, text: string) => page.getByText(text, { exact: true }).last().waitFor()
+const expectText = (page: Page, text: string) => page.getByText(text, { exact: true }).last().waitFor()
 
 const ask = (page: Page, field: string) =>
   page.getByRole('group', { name: field }).getByRole('button').click()
@@ -58,7 +58,7 @@ test('a new user manages a portfolio of custom assets', async () => {
     await ask(page, '币种')
     await page.getByRole('option', { name: '美元 USD' }).click()
     await page.getByPlaceholder('请输入金额').fill('1000')
-    await says(page, '美元 USD')
+    await expectText(page, '美元 USD')
   })
   await addCustomAsset(page, '定期存款', async () => {
     await page.getByPlaceholder('请输入金额').fill('3000')
@@ -128,7 +128,7 @@ test('adds tags to a portfolio and its holdings, and a target price to a listed 
   await press(page, /^价格锚点/)
   await page.getByPlaceholder('价格跌到该值时提醒').fill('0.5')
   await press(page, '保存')
-  await says(page, '已保存')
+  await expectText(page, '已保存')
   await actions.click()
   await press(page, /^价格锚点/)
   await expect.poll(() => page.getByPlaceholder('价格跌到该值时提醒').inputValue()).toBe('0.5000')

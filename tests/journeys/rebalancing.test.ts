@@ -13,9 +13,9 @@ beforeEach(async () => {
 })
 afterEach(() => journey.end())
 
-const front = () => page.locator('.page:not([aria-hidden])')
-const press = (name: string | RegExp) => front().getByRole('button', { name }).last().click()
-const choose = (name: string | RegExp) => front().getByRole('radio', { name }).click()
+const topPage = () => page.locator('.page:not([aria-hidden])')
+const press = (name: string | RegExp) => topPage().getByRole('button', { name }).last().click()
+const choose = (name: string | RegExp) => topPage().getByRole('radio', { name }).click()
 
 async function household() {
   const portfolio = await ask<{ id: string }>(page, '/portfolios/', { name: '家' })
@@ -30,7 +30,7 @@ async function household() {
 }
 /** The texts of each category: name and gap, target, actual amount, and difference. */
 const rows = () =>
-  front()
+  topPage()
     .locator('.rebalance-node')
     .evaluateAll((nodes) =>
       nodes.map((node) => {
@@ -51,10 +51,10 @@ test('fills the gaps of a plan with money from within it, and with new money', a
   await choose(/股债六四/)
   await press('下一步')
   await press('创建方案')
-  await front().getByText('方案已创建').waitFor()
+  await topPage().getByText('方案已创建').waitFor()
   // The phone's back key skips the pages on which the plan was created.
   await page.goBack()
-  await front().getByText('切换方案').waitFor()
+  await topPage().getByText('切换方案').waitFor()
   await expect
     .poll(rows)
     .toEqual([
@@ -102,13 +102,13 @@ test('a custom plan suggests the current shares as targets, and removes targets 
   await press('下一步')
   await press('创建方案')
   await press('按当前占比填充')
-  await front().getByRole('textbox', { name: '债券类目标' }).fill('31')
+  await topPage().getByRole('textbox', { name: '债券类目标' }).fill('31')
   await press('保存')
   await page.getByText('所有目标之和 101%').waitFor()
   await page.getByRole('button', { name: '知道了' }).click()
-  await front().getByRole('textbox', { name: '债券类目标' }).fill('25.55')
+  await topPage().getByRole('textbox', { name: '债券类目标' }).fill('25.55')
   await press('保存')
-  await front().getByText('最大偏离：债券类 超配 4.5pp').waitFor()
+  await topPage().getByText('最大偏离：债券类 超配 4.5pp').waitFor()
 
   await press('编辑')
   await press('再加一级')
@@ -117,9 +117,9 @@ test('a custom plan suggests the current shares as targets, and removes targets 
   await press('下一步')
   await press('保存')
   await page.getByRole('button', { name: '继续修改' }).click()
-  await front().getByText('还没有设置目标').waitFor()
+  await topPage().getByText('还没有设置目标').waitFor()
   await press(/切换方案/)
   await page.getByRole('button', { name: '删除我的方案' }).click()
   await page.getByRole('button', { name: '删除', exact: true }).click()
-  await front().getByText('还没有配置方案').waitFor()
+  await topPage().getByText('还没有配置方案').waitFor()
 })

@@ -58,16 +58,16 @@ test('a focused field stays above the keyboard, and above the button that moves 
     Object.defineProperty(visualViewport, 'height', { value: 420 })
     visualViewport!.dispatchEvent(new Event('resize'))
   })
-  const room = async (which: 'first' | 'last') => {
+  const gapAboveBar = async (which: 'first' | 'last') => {
     const field = await fields[which]().boundingBox()
     const bar = await button.boundingBox()
     return bar!.y - field!.y - field!.height
   }
   expect((await button.boundingBox())!.y).toBeLessThan(420)
-  await expect.poll(() => room('last')).toBeGreaterThan(0)
+  await expect.poll(() => gapAboveBar('last')).toBeGreaterThan(0)
   await fields.first().focus()
   await fields.last().focus()
-  await expect.poll(() => room('last')).toBeGreaterThan(0)
+  await expect.poll(() => gapAboveBar('last')).toBeGreaterThan(0)
 })
 
 test('so does the last field of a sheet', async () => {

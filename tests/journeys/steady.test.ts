@@ -28,16 +28,16 @@ function watchTexts() {
     return places
   }
 
-  function look() {
+  function compareWithBefore() {
     const now = placesOfTexts()
     for (const [text, top] of before) {
       const by = Math.round(now.get(text)! - top)
       if (top > 0 && top < innerHeight && Math.abs(by) >= 8) moves.push(`${text} ${by}`)
     }
     before = now
-    requestAnimationFrame(look)
+    requestAnimationFrame(compareWithBefore)
   }
-  requestAnimationFrame(look)
+  requestAnimationFrame(compareWithBefore)
 }
 
 test("visible texts don't move while the rest of a page loads, also on the first start", async () => {

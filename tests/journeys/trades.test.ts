@@ -9,13 +9,13 @@ import { startJourney, type Journey } from './support'
 let journey: Journey
 let page: Page
 
-async function begin(options: Parameters<typeof startJourney>[0] = {}) {
+async function startSignedIn(options: Parameters<typeof startJourney>[0] = {}) {
   journey = await startJourney({ today: '2026-12-22', ...options })
   page = journey.page
   await journey.signIn()
   await journey.open('pages/home/home')
 }
-beforeEach(() => begin())
+beforeEach(() => startSignedIn())
 afterEach(() => journey.end())
 
 interface Holding {
@@ -236,7 +236,7 @@ test('an order waits until its price is known', async () => {
   const file = join(folder, 'books.db')
   try {
     await journey.end()
-    await begin({ file })
+    await startSignedIn({ file })
     const { id, form } = await openRecord('980101')
     const before = await books(id)
     await form.getByRole('button', { name: '今日', exact: true }).click()
@@ -249,7 +249,7 @@ test('an order waits until its price is known', async () => {
     expect(await books(id)).toEqual(before)
 
     await journey.end()
-    await begin({ file, today: '2026-12-23' })
+    await startSignedIn({ file, today: '2026-12-23' })
     await expect.poll(() => get('/pending-transactions/')).toEqual([])
     const price = await get<{ original_price: number }>(`/assets/${id}/snapshot-price?date=2026-12-22`)
     const bought = cents(499.4 / price.original_price) / 100
@@ -393,7 +393,7 @@ test("doesn't count a correction whose response was lost twice", async () => {
 
 test("uses the ledger's day on a phone in New York whose clock is days behind", async () => {
   await journey.end()
-  await begin({ zone: 'America/New_York', phoneTime: '2026-12-19T21:00:00-05:00' })
+  await startSignedIn({ zone: 'America/New_York', phoneTime: '2026-12-19T21:00:00-05:00' })
   const { id, form } = await openRecord('银行稳健理财180天', 'record-custom')
   await form.getByPlaceholder('请输入金额').fill('1000')
   await form.getByText('今天').waitFor()

@@ -22,9 +22,9 @@ beforeEach(() => {
   account = openTestAccount(() => today)
 })
 
-const hold = (system_asset_id: string, quantity: number) =>
+const addListed = (system_asset_id: string, quantity: number) =>
   createHolding(account, { portfolio_id: 'p', system_asset_id, quantity })
-const keep = (name: string, original_amount: number, more: object = {}) =>
+const addCustom = (name: string, original_amount: number, more: object = {}) =>
   createHolding(account, { portfolio_id: 'p', is_custom: true, name, original_amount, ...more })
 const prices = (id: string) => latestQuote(findInstrument(id)!, today).price
 const total = (rows: { value: number | null }[]) => sum(rows.map(({ value }) => value!))
@@ -32,15 +32,15 @@ const contribution = (type: string, key: string, view: ContributionView = 'sourc
   contributionDetail(account, { type, key, view, standard: 'sw' })
 
 /** A stock that is held directly, through two index funds, and through an actively managed fund. */
-function holdTheBank() {
-  hold('a-609101', 1000)
-  hold('a-519801', 20_000)
-  hold('a-980101-otc', 30_000)
-  hold('a-980125-otc', 10_000)
+function holdBankDirectlyAndInFunds() {
+  addListed('a-609101', 1000)
+  addListed('a-519801', 20_000)
+  addListed('a-980101-otc', 30_000)
+  addListed('a-980125-otc', 10_000)
 }
 
 test('a stock that is held directly and through three funds has the sum of all four', () => {
-  holdTheBank()
+  holdBankDirectlyAndInFunds()
   const bank = equityLookThrough(account, 'sw').top_stocks!.find(({ code }) => code === '609101')!
   const weightIn = (code: string) =>
     indexDetail(account, code).constituents.find((one) => one.code === '609101')!.weight! / 100
@@ -65,13 +65,13 @@ test('a stock that is held directly and through three funds has the sum of all f
 
 test.each(['CNY', 'USD'])('all parts of each chart in %s equal its total, down to the holdings', (code) => {
   account.put('settings', 'display_main_currency', { key: 'display_main_currency', value: code })
-  holdTheBank()
-  hold('a-980201-otc', 8000)
-  hold('us-lksp', 12)
-  hold('us-fvhd', 5)
-  hold('a-980301-otc', 9000)
-  keep('存单', 20_000, { custom_asset_category: '现金类' })
-  keep('借款', 5000)
+  holdBankDirectlyAndInFunds()
+  addListed('a-980201-otc', 8000)
+  addListed('us-lksp', 12)
+  addListed('us-fvhd', 5)
+  addListed('a-980301-otc', 9000)
+  addCustom('存单', 20_000, { custom_asset_category: '现金类' })
+  addCustom('借款', 5000)
   const cash = { direction: 'in', entry_date: today, entry_type: 'deposit' } as const
   bookCash(account, ensureCashAccount(account, 'USD'), { ...cash, amount: 300 })
 
@@ -120,15 +120,15 @@ test('all assets in the total have a class, and an overdrawn account reduces the
   const savings = { category: 'savings', currency: 'USD', premium_amount: 100, premium_frequency: 'yearly' }
   addPolicy(account, { ...savings, name: '年金', cash_value: 500, counts_in_total: true })
   addValuation(account, { name: '车位', currency: 'CNY', value: 90_000, counts_in_total: true })
-  const move = (currency: string, direction: 'in' | 'out', amount: number) =>
+  const bookMoney = (currency: string, direction: 'in' | 'out', amount: number) =>
     bookCash(account, ensureCashAccount(account, currency), {
       direction,
       amount,
       entry_date: today,
       entry_type: 'deposit',
     })
-  move('CNY', 'in', 10_000)
-  move('HKD', 'out', 9000)
+  bookMoney('CNY', 'in', 10_000)
+  bookMoney('HKD', 'out', 9000)
   const { asset_overview: all, modules } = allocationAnalysis(account, 'sw')
   const classes = modules.overview.categories!
   expect(classes.map(({ name }) => name)).toEqual(['其他', '现金类'])
@@ -141,8 +141,8 @@ test('all assets in the total have a class, and an overdrawn account reduces the
 })
 
 test('the share of equity refers to listed assets, and on its own page to all assets', () => {
-  hold('a-609101', 1000)
-  keep('存单', 1000 * prices('a-609101'), { custom_asset_category: '现金类' })
+  addListed('a-609101', 1000)
+  addCustom('存单', 1000 * prices('a-609101'), { custom_asset_category: '现金类' })
   expect(allocationAnalysis(account, 'sw').modules.equity.summary!.equity_ratio).toBe(100)
   expect(equityLookThrough(account, 'sw').summary.equity_ratio).toBe(50)
   expect(configurationSummary(account)).toMatchObject({
@@ -155,7 +155,7 @@ test('the share of equity refers to listed assets, and on its own page to all as
 })
 
 test('returns no look-through without equity', () => {
-  keep('存单', 1000)
+  addCustom('存单', 1000)
   expect(configurationSummary(account).has_penetrated).toBe(false)
   expect(allocationAnalysis(account, 'sw').modules.equity).toMatchObject({
     summary: undefined,
@@ -166,15 +166,15 @@ test('returns no look-through without equity', () => {
 })
 
 test("shows a fund's ten largest holdings each quarter, and all of them each half-year", () => {
-  const told = (day: string) => {
+  const reportOn = (day: string) => {
     today = day
     const { fund, holdings } = fundHoldings(account, '980201')
     return [fund!.report_date, fund!.disclosure, holdings.length]
   }
-  expect(told('2026-10-20')).toEqual(['2026-06-30', 'full', 45])
-  expect(told('2026-10-21')).toEqual(['2026-09-30', 'top10', 10])
-  expect(told('2027-01-20')).toEqual(['2026-09-30', 'top10', 10])
-  expect(told('2027-03-31')).toEqual(['2026-12-31', 'full', 45])
+  expect(reportOn('2026-10-20')).toEqual(['2026-06-30', 'full', 45])
+  expect(reportOn('2026-10-21')).toEqual(['2026-09-30', 'top10', 10])
+  expect(reportOn('2027-01-20')).toEqual(['2026-09-30', 'top10', 10])
+  expect(reportOn('2027-03-31')).toEqual(['2026-12-31', 'full', 45])
   expect(fundHoldings(account, '000000')).toMatchObject({ has_data: false, my_amount: 0 })
   expect(indexDetail(account, 'nothing').index).toBeUndefined()
 })

@@ -135,10 +135,10 @@ test('records dividends that are paid after this was switched on automatically, 
   const fund = await buy('a-980301-otc', 5000)
   const purse = await get<CashAccount[]>('/cash/accounts?ensure=true&currency=CNY')
   await ask('PUT', '/cash/settings', { link_mode: 'auto' })
-  const prefer = (asset: Asset, dividend_mode: string) =>
+  const setDividendMode = (asset: Asset, dividend_mode: string) =>
     ask('PUT', `/assets/${asset.id}/dividend-preference`, { dividend_mode, dividend_auto_record: true })
-  await prefer(bank, 'cash')
-  await prefer(fund, 'reinvest')
+  await setDividendMode(bank, 'cash')
+  await setDividendMode(fund, 'reinvest')
   expect(await ledger()).toEqual([])
 
   setDay('2026-08-03')
@@ -353,8 +353,8 @@ test.each([0, -1])(
   async (index) => {
     const { buy } = await open('2026-12-28')
     const fund = await buy('a-980301-otc', 20_000)
-    const missed = async () => (await get<DividendBrief>(`${dividends}/brief`)).unrecorded
-    for (let next = (await missed()).at(index); next; next = (await missed()).at(index)) {
+    const fetchUnrecorded = async () => (await get<DividendBrief>(`${dividends}/brief`)).unrecorded
+    for (let next = (await fetchUnrecorded()).at(index); next; next = (await fetchUnrecorded()).at(index)) {
       const { ex_date: date, amount, sub_holdings } = next
       const units = { original_amount: amount, original_price: 1.2, quantity: round(amount / 1.2, 4) }
       const { dividend_id } = sub_holdings[0]!

@@ -229,20 +229,20 @@ test("values a fund that isn't in the catalogue as in the file, and later by its
   const parsed = await parse(file([head, row]))
   confirm(parsed.import_record_id, parsed.items)
   const [holding] = account.book.holdings()
-  const worth = () => {
+  const valuationOfHolding = () => {
     const { quote, value, position } = account.book.valuation(holding!)
     return [quote?.date, quote?.price, value.own, position?.own]
   }
-  expect(worth()).toEqual(['2026-12-21', 1.5, 150, undefined])
+  expect(valuationOfHolding()).toEqual(['2026-12-21', 1.5, 150, undefined])
 
   today = '2027-01-15'
-  expect(worth()).toEqual(['2026-12-21', 1.5, 150, undefined])
+  expect(valuationOfHolding()).toEqual(['2026-12-21', 1.5, 150, undefined])
   // The fund has no market price, so nothing waits for one.
   expect(priceProgress(account.book, [holding!], today)).toMatchObject({ priced: 0, updated: 0 })
   const bought = { type: 'buy', date: '2027-01-13', quantity: 50, original_price: 1.6, price: 1.6 }
   const money = { original_amount: 80, amount: 80 }
   recordEntry(account, readEntry(account, { asset_id: holding!.id, ...bought, ...money }), {})
-  expect(worth().slice(0, 3)).toEqual(['2027-01-13', 1.6, 240])
+  expect(valuationOfHolding().slice(0, 3)).toEqual(['2027-01-13', 1.6, 240])
 
   // A newer file contains the fund's new value, which triggers the target price.
   setAnchor(account, holding!, 'sell', { anchor_price: 1.65 })
@@ -251,7 +251,7 @@ test("values a fund that isn't in the catalogue as in the file, and later by its
   const newer = row.map((cell) => (cell === '2026-12-21' ? '2027-01-14' : cell === 1.5 ? 1.7 : cell))
   const { items } = await parse(file([head, newer]))
   expect(items[0]).toMatchObject({ match_status: 'matched', duplicate_asset_id: holding!.id })
-  expect(worth().slice(0, 3)).toEqual(['2027-01-14', 1.7, 255])
+  expect(valuationOfHolding().slice(0, 3)).toEqual(['2027-01-14', 1.7, 255])
   bookDueEntries(account)
   const reached = { triggered_at: '2027-01-14', current_price: 1.7, price_date: '2027-01-14' }
   expect(watchedPrices(account)).toMatchObject([reached])

@@ -37,10 +37,10 @@ const trade = (direction: 'buy' | 'sell', amount: number, point: number | null) 
 
 test("the prices of an index's funds follow the index over years", () => {
   for (const index of indexes) {
-    const moved = (on: (date: string) => number) => on('2026-06-30') / on('2023-06-30') - 1
-    const level = moved((date) => levelOn(index, date)!.close)
+    const changeOf = (on: (date: string) => number) => on('2026-06-30') / on('2023-06-30') - 1
+    const level = changeOf((date) => levelOn(index, date)!.close)
     for (const id of index.trackers) {
-      const fund = moved((date) => priceOn(findInstrument(id)!, date))
+      const fund = changeOf((date) => priceOn(findInstrument(id)!, date))
       expect(Math.abs(fund - level), `${id} and ${index.name}`).toBeLessThan(0.12)
     }
   }
@@ -125,15 +125,15 @@ test('sorts indexes by value until the user reorders them, and shows them while 
   expect(indexOverview(account).empty_reason).toBe('no_matched_index')
   hold('a-519801', 100)
   hold('a-519812', 10_000)
-  const seen = () =>
+  const indexCodes = () =>
     indexOverview(account).indexes.map(({ index_code, visible }) =>
       visible ? index_code : `(${index_code})`,
     )
-  expect(seen()).toEqual([middle.code, large.code])
+  expect(indexCodes()).toEqual([middle.code, large.code])
   orderIndexes(account, [large.code, middle.code])
   changeView(account, middle, { is_hidden: true })
-  expect(seen()).toEqual([large.code, `(${middle.code})`])
+  expect(indexCodes()).toEqual([large.code, `(${middle.code})`])
   orderIndexes(account, [])
   changeView(account, middle, { is_hidden: false })
-  expect(seen()).toEqual([middle.code, large.code])
+  expect(indexCodes()).toEqual([middle.code, large.code])
 })

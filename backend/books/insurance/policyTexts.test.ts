@@ -117,19 +117,19 @@ test('reads values below their labels, and identifies an insured car by its plat
 })
 
 test('reads the covers of a policy as parts of it, and their total cost as its premium', () => {
-  const covers = (...rows: string[][]) =>
+  const policyTable = (...rows: string[][]) =>
     picture([['险种名称', '保险金额', '保险费'], ...rows, ['保费合计', '3,000.00元']])
   const car = [
     ...picture([['机动车商业保险'], ['保单号', 'CAR-20261']]),
-    ...covers(['机动车损失保险', '186,400', '1,800']),
+    ...policyTable(['机动车损失保险', '186,400', '1,800']),
   ]
-  const life = covers(['福泽终身寿险', '600,000', '2,800'], ['附加豁免保险', '2,800', '200'])
-  const below = (texts: PlacedText[]) =>
+  const life = policyTable(['福泽终身寿险', '600,000', '2,800'], ['附加豁免保险', '2,800', '200'])
+  const moveLaterDown = (texts: PlacedText[]) =>
     texts.map(({ text, box }, index) => ({ text, box: { ...box, y: box.y + (index > 2 ? 200 : 0) } }))
-  expect(readPolicyTexts([below(car)])).toMatchObject([
+  expect(readPolicyTexts([moveLaterDown(car)])).toMatchObject([
     { draft: { name: '机动车商业保险', policy_type: 'vehicle', premium_amount: 3000 } },
   ])
-  expect(readPolicyTexts([below(car)])[0]!.draft).not.toHaveProperty('face_amount')
+  expect(readPolicyTexts([moveLaterDown(car)])[0]!.draft).not.toHaveProperty('face_amount')
   expect(readPolicyTexts([life])).toMatchObject([
     { draft: { name: '福泽终身寿险', face_amount: 600_000, premium_amount: 3000 } },
   ])

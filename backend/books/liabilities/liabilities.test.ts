@@ -46,13 +46,13 @@ const borrow = (more: Body = {}) =>
     advance_days: 1,
     ...more,
   })
-const pay = (id: string, more: Body) =>
+const repayDebt = (id: string, more: Body) =>
   account.transaction(() => repay(account, id, readRepayment(account, { txn_date: today, ...more })))
-const moveOn = (day: string) => {
+const continueOn = (day: string) => {
   today = day
   bookDueEntries(account)
 }
-const savings = () => {
+const addSavingsAccount = () => {
   const portfolio = {
     id: 'p',
     name: '家',
@@ -79,14 +79,14 @@ const savings = () => {
 }
 
 test("each instalment first pays the month's interest, and is taken from the payment account", () => {
-  const payer = savings()
+  const payer = addSavingsAccount()
   const { id } = borrow({ annual_rate: '0.049' })
   const plan = { plan_mode: 'fixed', day_of_month: 10, monthly_amount: 5307.27, linked_asset_id: payer.id }
   savePlan(account, id, plan)
-  moveOn('2026-02-09')
+  continueOn('2026-02-09')
   expect(debtOf(account, id).owed).toBe(1_000_000)
-  moveOn('2027-01-10')
-  moveOn('2027-01-10')
+  continueOn('2027-01-10')
+  continueOn('2027-01-10')
   expect(Math.round(debtOf(account, id).owed)).toBe(984_978)
   expect(movementRecords(account, id)).toHaveLength(13)
   expect(movementRecords(account, id)[0]).toMatchObject({
@@ -96,7 +96,7 @@ test("each instalment first pays the month's interest, and is taken from the pay
   expect(account.book.valuation(payer).value.own).toBeCloseTo(100_000 - 12 * 5307.27, 2)
 
   // Half a year later the payment account is empty: the payment is recorded with a note, but without a transfer.
-  moveOn('2027-09-10')
+  continueOn('2027-09-10')
   const [last] = movementRecords(account, id)
   expect(last).toMatchObject({ linked_counterpart: null, remark: '未能从关联资产扣款，请核对' })
   expect(account.book.valuation(payer).value.own).toBeGreaterThanOrEqual(0)
@@ -106,7 +106,7 @@ test("an instalment's interest is based on the debt at that time, also after a w
   const { id } = borrow({ annual_rate: '0.049' })
   savePlan(account, id, { plan_mode: 'fixed', day_of_month: 10, monthly_amount: 5307.27 })
   const wrong = correctDebt(account, id, { new_outstanding: 100_000 })!
-  moveOn('2026-02-10')
+  continueOn('2026-02-10')
   expect(movementRecords(account, id)[0]).toMatchObject({ interest_amount: 408.33 })
   removeMovement(account, wrong.id)
   expect(movementRecords(account, id)[0]).toMatchObject({
@@ -116,9 +116,9 @@ test("an instalment's interest is based on the debt at that time, also after a w
 })
 
 test('the payment of an asset remains after its debt was deleted, and can then be corrected', () => {
-  const payer = savings()
+  const payer = addSavingsAccount()
   const { id } = borrow()
-  pay(id, { amount: 5000, linked_asset_id: payer.id })
+  repayDebt(id, { amount: 5000, linked_asset_id: payer.id })
   const paid = account.book.entries(payer.id).find(({ type }) => type === 'sell')!
   expect(() => changeEntry(account, paid.id, { original_amount: 4000 })).toThrow('请在负债详情里修改')
   // The payment keeps its transaction.
@@ -139,7 +139,7 @@ test('the payment of an asset remains after its debt was deleted, and can then b
 })
 
 test('if several plans use one payment account, the earliest due one is paid first', () => {
-  const payer = savings()
+  const payer = addSavingsAccount()
   const { id } = borrow()
   const monthly = { linked_asset_id: payer.id, frequency: 'monthly' }
   savePlan(account, id, { ...monthly, plan_mode: 'fixed', day_of_month: 10, monthly_amount: 30_000 })
@@ -156,7 +156,7 @@ test('if several plans use one payment account, the earliest due one is paid fir
     start_date: today,
     day_of_month: 20,
   })
-  moveOn('2026-12-31')
+  continueOn('2026-12-31')
   const paid = movementRecords(account, id).filter(({ linked_counterpart }) => linked_counterpart)
   expect(paid.map(({ txn_date }) => txn_date)).toEqual(['2026-02-10'])
   expect(account.book.valuation(other).value.own).toBe(60_001)
@@ -168,7 +168,7 @@ test.each([
 ])('the last instalment of %s at a rate of %s pays the rest and ends the plan', (principal, rate, paid) => {
   const { id } = borrow({ principal, annual_rate: rate })
   savePlan(account, id, { plan_mode: 'fixed', day_of_month: 1, monthly_amount: 400 })
-  moveOn('2026-12-31')
+  continueOn('2026-12-31')
   expect(movementRecords(account, id).map(({ amount }) => amount)).toEqual(paid)
   expect(planOf(account, id)).toMatchObject({ status: 'completed' })
   expect(debtOf(account, id)).toMatchObject({ owed: 0, settled: true })
@@ -180,7 +180,7 @@ test('a plan whose due day is moved later in a paid month continues next month',
   savePlan(account, id, { ...plan, day_of_month: 15 })
   savePlan(account, id, { ...plan, day_of_month: 12 }, planOf(account, id))
   expect(planOf(account, id)).toMatchObject({ next_date: '2026-01-12' })
-  moveOn('2026-01-13')
+  continueOn('2026-01-13')
   savePlan(account, id, { ...plan, day_of_month: 20 }, planOf(account, id))
   expect(planOf(account, id)).toMatchObject({ next_date: '2026-02-20' })
 })
@@ -188,12 +188,12 @@ test('a plan whose due day is moved later in a paid month continues next month',
 test('a reopened debt continues its plan on the next due date, however it was settled', () => {
   const { id } = borrow({ principal: '1000' })
   savePlan(account, id, { plan_mode: 'fixed', day_of_month: 15, monthly_amount: 400 })
-  moveOn('2026-03-15')
+  continueOn('2026-03-15')
   expect([debtOf(account, id).settled, planOf(account, id)!.status]).toEqual([true, 'completed'])
-  const settlements = [() => pay(id, { amount: 200 }), () => settleDebt(account, id)]
+  const settlements = [() => repayDebt(id, { amount: 200 }), () => settleDebt(account, id)]
   for (const [month, settleAgain] of [...settlements, undefined].entries()) {
     // Nothing was due in the half year in between.
-    moveOn(`202${7 + month}-01-20`)
+    continueOn(`202${7 + month}-01-20`)
     removeMovement(account, movementRecords(account, id)[0]!.id)
     expect(debtOf(account, id)).toMatchObject({ owed: 200, settled: false })
     expect(planOf(account, id)).toMatchObject({ status: 'active', next_date: `202${7 + month}-02-15` })
@@ -201,7 +201,7 @@ test('a reopened debt continues its plan on the next due date, however it was se
     if (settleAgain)
       expect([debtOf(account, id).settled, planOf(account, id)!.status]).toEqual([true, 'completed'])
   }
-  moveOn('2029-02-15')
+  continueOn('2029-02-15')
   expect(movementRecords(account, id)[0]).toMatchObject({ txn_date: '2029-02-15', amount: 200 })
 })
 
@@ -211,15 +211,15 @@ test('a plan must pay more than the interest, and unpaid interest after a higher
   expect(() => savePlan(account, id, plan)).toThrow('月还款金额须大于每月利息 600.00')
   savePlan(account, id, { ...plan, monthly_amount: 700 })
   account.put('liabilities', id, { ...account.get('liabilities', id)!, annual_rate: 0.12 })
-  moveOn('2026-01-15')
+  continueOn('2026-01-15')
   expect(debtOf(account, id).owed).toBe(120_500)
 })
 
 test('refuses to repay more than is owed, and reopens a settled debt if something is owed again', () => {
   const { id } = borrow({ principal: '1000', outstanding_amount: '500' })
-  expect(() => pay(id, { amount: 501 })).toThrow('归还的本金超过剩余应还')
-  expect(() => pay(id, { amount: 100, interest_amount: 101 })).toThrow('利息不能大于还款金额')
-  pay(id, { amount: 501, interest_amount: 1, txn_date: '2026-01-10' })
+  expect(() => repayDebt(id, { amount: 501 })).toThrow('归还的本金超过剩余应还')
+  expect(() => repayDebt(id, { amount: 100, interest_amount: 101 })).toThrow('利息不能大于还款金额')
+  repayDebt(id, { amount: 501, interest_amount: 1, txn_date: '2026-01-10' })
   expect(debtOf(account, id).owed).toBe(0)
   correctDebt(account, id, { new_outstanding: 300 })
   correctDebt(account, id, { new_outstanding: 200 })
@@ -233,7 +233,7 @@ test('refuses to repay more than is owed, and reopens a settled debt if somethin
     status: 'closed',
     outstanding_amount: 0,
   })
-  expect(() => pay(id, { amount: 1 })).toThrow('该负债已结清')
+  expect(() => repayDebt(id, { amount: 1 })).toThrow('该负债已结清')
   removeMovement(account, movementRecords(account, id)[0]!.id)
   expect(liabilityRecord(account, account.get('liabilities', id)!)).toMatchObject({ status: 'active' })
 })
@@ -274,7 +274,7 @@ test('after several corrections of the principal, the last remaining one applies
 })
 
 test("converts debts in two currencies at the day's rate, on the home tab and in the balance sheet", () => {
-  savings()
+  addSavingsAccount()
   borrow({ principal: '20000' })
   borrow({ name: 'Loan', principal: '1000', original_currency: 'USD', liability_type: 'other' })
   const sheet = balanceSheet(account)
@@ -290,12 +290,12 @@ test("converts debts in two currencies at the day's rate, on the home tab and in
 })
 
 test('shows debts in dollars in CNY if one of them was in CNY', () => {
-  savings()
+  addSavingsAccount()
   borrow({ principal: '1000', original_currency: 'USD' })
-  moveOn('2026-01-20')
+  continueOn('2026-01-20')
   expect(balanceSheet(account)).toMatchObject({ liability_display_currency: 'USD' })
   const { id } = borrow({ principal: '20000' })
-  moveOn('2026-01-30')
+  continueOn('2026-01-30')
   settleDebt(account, id)
   const { liability_display_currency: currency, trends } = balanceSheet(account)
   expect(currency).toBe('CNY')

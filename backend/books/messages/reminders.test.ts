@@ -32,14 +32,14 @@ const borrow = (name: string, more: Body) =>
     start_date: today,
     ...more,
   })
-const insure = (more: Body) =>
+const createPolicy = (more: Body) =>
   addPolicy(account, {
     name: '重疾险',
     next_payment_date: '2026-02-15',
     premium_amount: 3000,
     ...more,
   })
-const wait = (more: Partial<StoredAnchor> = {}) => {
+const createAnchor = (more: Partial<StoredAnchor> = {}) => {
   const { id: asset_id } = hold({ system_asset_id: 'us-lksp', quantity: 10 })
   const armed = { remark: '', notify_enabled: true, armed_on: today }
   const anchor = { id: 'anchor', asset_id, direction: 'sell' as const, anchor_price: 300, ...armed, ...more }
@@ -48,27 +48,27 @@ const wait = (more: Partial<StoredAnchor> = {}) => {
 }
 
 /** Opens the app every `every` days. */
-function live(until: string, every = 1) {
+function openAppDaily(until: string, every = 1) {
   while (today < until) {
     today = [shiftDays(today, every), until].sort()[0]!
     bookDueEntries(account)
   }
 }
 
-const told = () =>
+const notificationTexts = () =>
   account
     .list('notifications')
     .map(({ create_time, title, content }) => [create_time!.slice(0, 10), title, content])
     .sort()
-const days = () => told().map(([day, title]) => `${day!.slice(5)} ${title}`)
+const days = () => notificationTexts().map(([day, title]) => `${day!.slice(5)} ${title}`)
 
 test.each([1, 9, 30])('sends each reminder once on its day, if the app is opened every %i days', (every) => {
   deposit('三年定存', 50_000, { custom_maturity_date: '2026-03-05' })
   borrow('信用卡', { repayment_day: 31, advance_days: 2 })
   const mortgage = borrow('房贷', { repayment_day: 10, advance_days: 0 })
   savePlan(account, mortgage.id, { plan_mode: 'manual', day_of_month: 10 })
-  insure({})
-  const { asset_id } = wait({ remark: '卖一半' })
+  createPolicy({})
+  const { asset_id } = createAnchor({ remark: '卖一半' })
   const share = account.book.holding(asset_id)!
   account.book.saveHolding({
     ...share,
@@ -87,7 +87,7 @@ test.each([1, 9, 30])('sends each reminder once on its day, if the app is opened
     linked_asset_id: payer.id,
   })
 
-  live('2026-04-20', every)
+  openAppDaily('2026-04-20', every)
   expect(days()).toEqual([
     '01-29 还款提醒',
     '02-10 请确认本月还款',
@@ -105,29 +105,29 @@ test.each([1, 9, 30])('sends each reminder once on its day, if the app is opened
     '04-10 请确认本月还款',
     '04-16 定投未能执行',
   ])
-  expect(told().find(([, title]) => title === '价格涨到卖出锚点')![2]).toBe(
+  expect(notificationTexts().find(([, title]) => title === '价格涨到卖出锚点')![2]).toBe(
     `「${account.book.nameOf(share)}」2026-02-24 的价格为 $302.61，已涨到你设的卖出锚点 $300。\n备注：卖一半`,
   )
 })
 
 test('a target price notifies again after it was reset and the price has crossed it again', () => {
-  const anchor = wait()
-  live('2026-03-01')
+  const anchor = createAnchor()
+  openAppDaily('2026-03-01')
   expect(days()).toEqual(['02-25 价格涨到卖出锚点'])
   account.put('price_anchors', anchor.id, { ...anchor, armed_on: today })
-  live('2026-04-20')
+  openAppDaily('2026-04-20')
   expect(days()).toEqual(['02-25 价格涨到卖出锚点', '03-14 价格涨到卖出锚点'])
 })
 
 test.each<[what: string, silence: () => void]>([
-  ['an anchor without a reminder', () => wait({ notify_enabled: false })],
+  ['an anchor without a reminder', () => createAnchor({ notify_enabled: false })],
   ['a debt without a reminder', () => borrow('车贷', { repayment_day: 5, advance_days: -1 })],
   [
     'a debt that is paid',
     () => settleDebt(account, borrow('车贷', { repayment_day: 5, advance_days: 1 }).id),
   ],
-  ['a premium after the last one', () => insure({ payment_years: 2, paid_periods: 2 })],
-  ['a premium after the end of its cover', () => insure({ coverage_end_date: '2026-02-14' })],
+  ['a premium after the last one', () => createPolicy({ payment_years: 2, paid_periods: 2 })],
+  ['a premium after the end of its cover', () => createPolicy({ coverage_end_date: '2026-02-14' })],
   ['an emptied deposit', () => deposit('旧存单', 0, { custom_maturity_date: '2026-02-01' })],
   [
     'a plan whose user wants no messages',
@@ -139,7 +139,7 @@ test.each<[what: string, silence: () => void]>([
   ],
 ])('nothing is told of %s', (_, silence) => {
   silence()
-  live('2026-03-20', 7)
+  openAppDaily('2026-03-20', 7)
   expect(days()).toEqual([])
 })
 
@@ -147,8 +147,8 @@ test('a payment reminder says whether the payment is recorded automatically', ()
   const { id } = borrow('助学贷款', { repayment_day: 28, advance_days: 1 })
   borrow('信用卡', { repayment_day: 28, advance_days: 1 })
   savePlan(account, id, { plan_mode: 'fixed', day_of_month: 28, monthly_amount: 1000 })
-  live('2026-01-27')
-  expect(told().map(([, , content]) => content)).toEqual([
+  openAppDaily('2026-01-27')
+  expect(notificationTexts().map(([, , content]) => content)).toEqual([
     '「信用卡」的还款日是 2026-01-28，记得按时还款。',
     '「助学贷款」的还款日是 2026-01-28，记得按时还款。这笔会按还款计划自动记入，不用再记。',
   ])
@@ -161,7 +161,7 @@ test('reminds on the same day of something that is added in the evening, and onl
   deposit('定存', 100, { custom_maturity_date: today })
   bookDueEntries(account)
   bookDueEntries(account)
-  live('2026-01-22')
+  openAppDaily('2026-01-22')
   expect(days()).toEqual(['01-20 到期提醒', '01-20 还款提醒'])
 })
 
@@ -169,9 +169,9 @@ test('after a year without opening the app, combines repeated messages except th
   const plan = { type: 'deposit', amount: 10, start_date: today }
   addPlan(account, deposit('零钱', 10).id, { ...plan, frequency: 'weekly', day_of_week: 1 })
   borrow('车贷', { repayment_day: 5, advance_days: 1 })
-  live('2027-01-20', 365)
+  openAppDaily('2027-01-20', 365)
   expect(days()).toHaveLength(8)
-  const [oldest] = told().filter(([, title]) => title === '定投已执行')
+  const [oldest] = notificationTexts().filter(([, title]) => title === '定投已执行')
   expect(oldest![2]).toContain('2026-01-26 至 2026-12-14 这样的消息共有 46 条')
   // None of the messages opens as a popup.
   const important = account.list('notifications').filter(({ type }) => type === 'important')

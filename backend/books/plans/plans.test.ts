@@ -94,7 +94,7 @@ test.each([
   ['off before that', true, ['2026-10-08'], '2026-11-02'],
 ])(
   'a plan is executed once a month, also after Hong Kong Connect was switched %s and the plan saved again',
-  async (_, isConnect, runs, next) => {
+  async (_, isConnect, runs, nextExecuteDate) => {
     const share = await addListed('hk-09801', { is_hk_connect: isConnect })
     const { id, ...planned } = await plan(share, { day_of_month: 2 })
     setDay('2026-10-05')
@@ -106,7 +106,7 @@ test.each([
     setDay('2026-10-20')
     expect((await records()).map(({ scheduled_date }) => scheduled_date)).toEqual(runs)
     const [after] = await ask<RecurringPlan[]>('GET', `/recurring-plans/?asset_id=${share.id}`)
-    expect(after).toMatchObject({ next_execute_date: next, amount: 1000 })
+    expect(after).toMatchObject({ next_execute_date: nextExecuteDate, amount: 1000 })
   },
 )
 
@@ -374,18 +374,18 @@ test("a payment account that was chosen for a plan remains when the holding's ow
   const fund = await addFund()
   const { id: own } = await addDeposit(1000)
   const { id: other } = await addDeposit(1000, '零钱')
-  const payHolding = (linked_asset_id: string | null) =>
+  const setPayerOfHolding = (linked_asset_id: string | null) =>
     ask('PUT', `/assets/${fund.id}/dividend-preference`, { linked_asset_id })
   const payers = async () =>
     (await ask<RecurringPlan[]>('GET', `/recurring-plans/?asset_id=${fund.id}`)).map(
       ({ linked_asset_id }) => linked_asset_id,
     )
   await plan(fund, { linked_asset_id: own })
-  await payHolding(other)
+  await setPayerOfHolding(other)
   await plan(fund, { linked_asset_id: other })
   const shown = []
   for (const payer of [own, null, other]) {
-    await payHolding(payer)
+    await setPayerOfHolding(payer)
     shown.push(await payers())
   }
   expect(shown).toEqual([

@@ -151,7 +151,7 @@ test('adds tags and dividend preferences to many holdings at once, and keeps the
     const type = (await ask<TagType[]>('GET', '/tags/types')).find((each) => each.id === id)!
     tags.push(...type.values.map((value) => ({ tag_type_id: id, tag_value_id: value.id })))
   }
-  const give = (ids: string[], tag_data: typeof tags, expected?: number) =>
+  const tagHoldings = (ids: string[], tag_data: typeof tags, expected?: number) =>
     ask(
       'PUT',
       '/tags/relations/batch',
@@ -159,27 +159,27 @@ test('adds tags and dividend preferences to many holdings at once, and keeps the
       expected,
     )
   const [riskA, riskB, useA] = tags as [(typeof tags)[0], (typeof tags)[0], (typeof tags)[0]]
-  await give([one.id, deposit.id], [riskA, useA])
-  await give([one.id, other.id], [riskB])
+  await tagHoldings([one.id, deposit.id], [riskA, useA])
+  await tagHoldings([one.id, other.id], [riskB])
   // If one of the holdings doesn't exist, none is changed.
-  await give([other.id, 'gone'], [useA], 404)
+  await tagHoldings([other.id, 'gone'], [useA], 404)
   const valuesOf = (asset: Asset) => ask<string[]>('GET', `/assets/${asset.id}/tags`)
   expect((await valuesOf(one)).toSorted()).toEqual([riskB.tag_value_id, useA.tag_value_id].toSorted())
   expect(await valuesOf(other)).toEqual([riskB.tag_value_id])
   expect(await valuesOf(deposit)).toEqual([riskA.tag_value_id, useA.tag_value_id])
 
   await ask('PUT', `/assets/${one.id}/dividend-preference`, { dividend_mode: 'reinvest' })
-  const prefer = (more: object) =>
+  const setPreference = (more: object) =>
     ask('POST', '/assets/dividend-preference/batch', { scope: 'account', dividend_mode: 'cash', ...more })
   const modes = async () =>
     (await ask<Asset[]>('GET', '/assets/')).map((asset) => [asset.dividend_mode, asset.dividend_auto_record])
-  await prefer({ mode: 'only_unset', dividend_auto_record: true })
+  await setPreference({ mode: 'only_unset', dividend_auto_record: true })
   expect(await modes()).toEqual([
     ['reinvest', true],
     ['cash', true],
     [null, false],
   ])
-  await prefer({ mode: 'overwrite', scope: 'portfolio', portfolio_id: portfolio })
+  await setPreference({ mode: 'overwrite', scope: 'portfolio', portfolio_id: portfolio })
   expect((await modes()).map(([mode]) => mode)).toEqual(['cash', 'cash', null])
 })
 

@@ -96,14 +96,14 @@ test.each(['CNY', 'USD'])('in %s, the trend ends with the total above it', (curr
   setCurrency(currency)
   for (const portfolioId of [undefined, ...listPortfolios(account).map(({ id }) => id)]) {
     const overview = profitOverview(account, portfolioId)
-    const last = (metric: 'holding' | 'cumulative') => {
+    const latestProfit = (metric: 'holding' | 'cumulative') => {
       const { series, display_series } = profitTrend(account, { range: '1m', metric, portfolioId })
       return [series[0]?.data.at(-1), display_series[0]?.data.at(-1)]
     }
     const { display_total_pnl, display_cumulative_pnl, total_pnl, cumulative_pnl } = overview
     if (!overview.latest_date) continue
-    expect(last('holding')).toEqual([total_pnl ?? 0, display_total_pnl ?? 0])
-    expect(last('cumulative')).toEqual([cumulative_pnl ?? 0, display_cumulative_pnl ?? 0])
+    expect(latestProfit('holding')).toEqual([total_pnl ?? 0, display_total_pnl ?? 0])
+    expect(latestProfit('cumulative')).toEqual([cumulative_pnl ?? 0, display_cumulative_pnl ?? 0])
   }
 })
 

@@ -15,9 +15,9 @@ beforeEach(() => {
   account = openTestAccount()
 })
 
-const keep = (name: string, original_amount: number, more: object = {}) =>
+const addCustom = (name: string, original_amount: number, more: object = {}) =>
   createHolding(account, { portfolio_id: 'p', is_custom: true, name, original_amount, ...more })
-const earn = (amount: number) =>
+const depositCash = (amount: number) =>
   bookCash(account, ensureCashAccount(account, 'CNY'), {
     direction: 'in',
     entry_date: account.today,
@@ -42,7 +42,7 @@ const planOf = (hierarchy: PlanLevel[], more: object = {}) =>
     ...more,
   }).id
 /** Path, share, target and gap of all categories with holdings or a target. */
-const shown = (id: string) =>
+const nodesOf = (id: string) =>
   allNodes(rebalancePlan(account, id).tree)
     .filter(({ value, target_ratio }) => value > 0 || target_ratio)
     .map(({ path, ratio, target_ratio, gap }) => [path, ratio, target_ratio, gap])
@@ -50,15 +50,15 @@ const find = (tree: PlanNode[], path: string) => allNodes(tree).find((node) => n
 
 test('moving money within a plan only changes shares; new money also changes the total', () => {
   const { hierarchy, targets } = planTemplates.find(({ id }) => id === 'stocks_and_bonds')!
-  keep('股票', 6000, { custom_asset_category: '股票类' })
-  const bonds = keep('债券', 2000, { custom_asset_category: '债券类' })
-  const deposit = keep('存款', 2000, { custom_asset_category: '现金类' })
+  addCustom('股票', 6000, { custom_asset_category: '股票类' })
+  const bonds = addCustom('债券', 2000, { custom_asset_category: '债券类' })
+  const deposit = addCustom('存款', 2000, { custom_asset_category: '现金类' })
   const id = planOf(hierarchy, { targets, source: 'template' })
   expect(rebalancePlan(account, id)).toMatchObject({
     total_value: 10_000,
     health: { level: 'danger', max_deviation: 20 },
   })
-  expect(shown(id)).toEqual([
+  expect(nodesOf(id)).toEqual([
     ['股票类', 60, 60, 0],
     ['债券类', 20, 40, -20],
     ['现金类', 20, null, null],
@@ -70,33 +70,33 @@ test('moving money within a plan only changes shares; new money also changes the
   }
   set(deposit, 0)
   set(bonds, 4000)
-  expect(shown(id)).toEqual([
+  expect(nodesOf(id)).toEqual([
     ['股票类', 60, 60, 0],
     ['债券类', 40, 40, 0],
   ])
   expect(rebalancePlan(account, id).health).toMatchObject({ level: 'ok', max_deviation: 0 })
   set(bonds, 6000)
   // 6,000 of 12,000 each.
-  expect(shown(id)).toEqual([
+  expect(nodesOf(id)).toEqual([
     ['股票类', 50, 60, -10],
     ['债券类', 50, 40, 10],
   ])
 })
 
 test('compares a category as a whole, including subcategories without a target', () => {
-  keep('沪股', 5000, { custom_asset_category: '股票类', custom_invest_market: 'A股' })
-  keep('美股', 1000, { custom_asset_category: '股票类', custom_invest_market: '美股' })
-  keep('存单', 4000, { custom_asset_category: '现金类' })
+  addCustom('沪股', 5000, { custom_asset_category: '股票类', custom_invest_market: 'A股' })
+  addCustom('美股', 1000, { custom_asset_category: '股票类', custom_invest_market: '美股' })
+  addCustom('存单', 4000, { custom_asset_category: '现金类' })
   const id = planOf([byClass, byMarket])
   expect(rebalancePlan(account, id).health).toMatchObject({ level: 'unset', max_deviation: null })
   // Targets of parent categories are ignored: they are the sum of their subcategories.
   saveTargets(account, id, { 股票类: 99, '股票类.A股': 40, '股票类.港股': 0 })
-  expect(shown(id).slice(0, 2)).toEqual([
+  expect(nodesOf(id).slice(0, 2)).toEqual([
     ['股票类', 60, 40, 20],
     ['股票类.A股', 50, 40, 10],
   ])
   saveTargets(account, id, { '股票类.A股': 40, '股票类.美股': 10 })
-  expect(shown(id)[0]).toEqual(['股票类', 60, 50, 10])
+  expect(nodesOf(id)[0]).toEqual(['股票类', 60, 50, 10])
   const { tree } = rebalancePlan(account, id)
   expect(find(tree, '现金类.未分类')).toMatchObject({ ratio: 40, target_ratio: null, gap: null })
   // Categories without holdings can have a target, too.
@@ -108,8 +108,8 @@ test('a category keeps its target while no subcategory has one, however its asse
   const values = Array.from({ length: 30 }, (_, index) => ({ id: `v${index}`, value: `标签${index}` }))
   account.put('tag_types', 'use', { id: 'use', name: '用途', values })
   const byUse: PlanLevel = { source: 'user', field: null, tag_type_id: 'use', name: '用途' }
-  const shares = keep('沪股', 6000, { custom_asset_category: '股票类', custom_invest_market: 'A股' })
-  earn(4000)
+  const shares = addCustom('沪股', 6000, { custom_asset_category: '股票类', custom_invest_market: 'A股' })
+  depositCash(4000)
   const id = planOf([byClass, byMarket, byUse])
   saveTargets(account, id, { 股票类: 60, '股票类.A股': 60, 现金类: 40 })
   const stocks = [
@@ -120,9 +120,9 @@ test('a category keeps its target while no subcategory has one, however its asse
     ['现金类', 40, 40, 0],
     ['现金类.未分类', 40, null, null],
   ]
-  expect(shown(id)).toEqual([...stocks, ...cash])
+  expect(nodesOf(id)).toEqual([...stocks, ...cash])
   account.book.saveHolding({ ...shares, tags: [{ tagTypeId: 'use', tagValueId: 'v1' }] })
-  expect(shown(id)).toEqual([...stocks, ['股票类.A股.v1', 60, null, null], ...cash])
+  expect(nodesOf(id)).toEqual([...stocks, ['股票类.A股.v1', 60, null, null], ...cash])
   // There are too many combinations to list, but not too many parent categories.
   const { tree, health } = rebalancePlan(account, id)
   expect(health).toMatchObject({ level: 'ok', max_deviation: 0 })
@@ -132,7 +132,7 @@ test('a category keeps its target while no subcategory has one, however its asse
 test('without holdings, no target is missed', () => {
   const id = planOf([byClass], { targets: { 股票类: 60, 债券类: 40 } })
   expect(rebalancePlan(account, id).health).toEqual({ level: 'ok', label: '暂无资产', max_deviation: null })
-  expect(shown(id)).toEqual([
+  expect(nodesOf(id)).toEqual([
     ['股票类', 0, 60, null],
     ['债券类', 0, 40, null],
   ])
@@ -142,8 +142,8 @@ test('a plan includes an insurance policy that counts in the total, but not a ho
   const policy = { name: '年金', category: 'savings', currency: 'CNY', premium_frequency: 'yearly' }
   addPolicy(account, { ...policy, cash_value: 3000, counts_in_total: true })
   addValuation(account, { name: '住房', currency: 'CNY', value: 900_000, counts_in_total: true })
-  earn(1000)
-  expect(shown(planOf([byClass]))).toEqual([
+  depositCash(1000)
+  expect(nodesOf(planOf([byClass]))).toEqual([
     ['现金类', 25, null, null],
     ['其他类', 75, null, null],
   ])
@@ -152,9 +152,9 @@ test('a plan includes an insurance policy that counts in the total, but not a ho
 test('a tag type with any name can be a level, and changing the levels removes the targets', () => {
   const values = [{ id: 'core', value: '核心' }]
   account.put('tag_types', 'use', { id: 'use', name: '用途', values })
-  const tagged = keep('存单', 3000, { custom_asset_category: '现金类' })
+  const tagged = addCustom('存单', 3000, { custom_asset_category: '现金类' })
   account.book.saveHolding({ ...tagged, tags: [{ tagTypeId: 'use', tagValueId: 'core' }] })
-  earn(1000)
+  depositCash(1000)
   const byUse: PlanLevel = { source: 'user', field: null, tag_type_id: 'use', name: '用途' }
   const id = planOf([byUse, byClass])
   saveTargets(account, id, { 'core.现金类': 70 })
@@ -170,7 +170,7 @@ test('a tag type with any name can be a level, and changing the levels removes t
     scope: { mode: 'include', portfolioIds: ['p'] },
   }
   changeRebalancePlan(account, id, change)
-  expect(shown(id)).toEqual([
+  expect(nodesOf(id)).toEqual([
     ['core', 100, 70, 30],
     ['core.现金类', 100, 70, 30],
   ])

@@ -57,20 +57,20 @@ test('restores the last rule for its user only', async () => {
   const { id: assetId } = await call(createAsset, { body: fund })
   const sheet = mount(RecurringGenerate, { props: { assetId, feeRate: null } })
   const amount = () => document.querySelector<HTMLInputElement>('[aria-label="每期金额"] input')!
-  const remembered = async () => {
+  const reopenedAmount = async () => {
     sheet.vm.open()
     await flushPromises()
     return amount().value
   }
 
-  expect(await remembered()).toBe('')
+  expect(await reopenedAmount()).toBe('')
   amount().value = '800'
   amount().dispatchEvent(new Event('input'))
   await press('生成并填入')
   await vi.waitFor(() => expect(sheet.emitted('generated')).toHaveLength(1))
   await signIn('13900000002')
-  expect(await remembered()).toBe('')
+  expect(await reopenedAmount()).toBe('')
   await signIn('13900000001')
-  expect(await remembered()).toBe('800')
+  expect(await reopenedAmount()).toBe('800')
   sheet.unmount()
 })

@@ -37,7 +37,7 @@ async function press(text: string, within?: string) {
   await nextTick()
 }
 
-const wheels = () =>
+const wheelTexts = () =>
   [...document.querySelectorAll('[role="spinbutton"]')].map((wheel) => wheel.getAttribute('aria-valuetext'))
 
 async function openPicker(props: Record<string, unknown>) {
@@ -47,7 +47,7 @@ async function openPicker(props: Record<string, unknown>) {
   return picker
 }
 
-async function turn(wheel: number, key: string) {
+async function turnWheel(wheel: number, key: string) {
   document
     .querySelectorAll('[role="spinbutton"]')
     [wheel]?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
@@ -172,38 +172,38 @@ describe('date picker', () => {
     ['someday', '2025年3月31日'],
   ])('opened with "%s" shows %s', async (modelValue, expected) => {
     await openPicker({ modelValue })
-    expect(wheels().join('')).toBe(expected)
+    expect(wheelTexts().join('')).toBe(expected)
   })
 
   it('moves the day back in a shorter month, and emits the date as text after the model', async () => {
     const picker = await openPicker({ modelValue: '2025-03-31' })
-    await turn(1, 'ArrowUp')
-    expect(wheels()).toEqual(['2025年', '2月', '28日'])
+    await turnWheel(1, 'ArrowUp')
+    expect(wheelTexts()).toEqual(['2025年', '2月', '28日'])
     await press('确定')
     expect(picker.emitted('update:modelValue')).toEqual([['2025-02-28']])
     expect(picker.emitted('confirm')).toEqual([['2025-02-28']])
     expect(Object.keys(picker.emitted())).toEqual(['update:modelValue', 'confirm'])
-    expect(wheels()).toEqual([])
+    expect(wheelTexts()).toEqual([])
   })
 
   it('offers no day outside its limits', async () => {
     const picker = await openPicker({ minDate: '1995-11-20', maxDate: 'today', modelValue: '2024-05-31' })
     expect(find('明天')).toBeUndefined()
-    await turn(0, 'End')
-    expect(wheels().join('')).toBe('2025年3月31日')
-    await turn(1, 'End')
-    expect(wheels()[1]).toBe('3月')
-    await turn(0, 'Home')
-    expect(wheels().join('')).toBe('1995年11月20日')
-    await turn(1, 'ArrowUp')
-    await turn(2, 'ArrowUp')
+    await turnWheel(0, 'End')
+    expect(wheelTexts().join('')).toBe('2025年3月31日')
+    await turnWheel(1, 'End')
+    expect(wheelTexts()[1]).toBe('3月')
+    await turnWheel(0, 'Home')
+    expect(wheelTexts().join('')).toBe('1995年11月20日')
+    await turnWheel(1, 'ArrowUp')
+    await turnWheel(2, 'ArrowUp')
     await press('确定')
     expect(picker.emitted('confirm')).toEqual([['1995-11-20']])
   })
 
   it('offers to clear the date unless it is required', async () => {
     const picker = await openPicker({ minDate: '2025-04-01' })
-    expect(wheels().join('')).toBe('2025年4月1日')
+    expect(wheelTexts().join('')).toBe('2025年4月1日')
     await press('清除日期')
     expect(picker.emitted('confirm')).toEqual([['']])
     await openPicker({ required: true })

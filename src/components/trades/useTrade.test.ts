@@ -16,7 +16,7 @@ const prices: Record<string, number | undefined> = { '2026-03-05': 1.5, '2026-03
 /** Pending price requests by date, each with a function that sends the response. */
 let waiting: Map<string, () => void>
 let holds: boolean
-const arrive = async (date: string) => {
+const respondWithPrice = async (date: string) => {
   waiting.get(date)?.()
   await flushPromises()
 }
@@ -78,20 +78,20 @@ test('a late price fills an empty field, but never overwrites what was typed', a
   trade.date.value = '2026-03-06'
   expect(texts(trade)).toEqual(['', '100', '', '0'])
   trade.price.value = '1.8'
-  await arrive('2026-03-06')
+  await respondWithPrice('2026-03-06')
   expect(texts(trade)).toEqual(['1.8', '100', '180.00', '0'])
   // Another date has its own price, if it is known.
   trade.date.value = '2026-03-04'
-  await arrive('2026-03-04')
+  await respondWithPrice('2026-03-04')
   expect(trade.price.value).toBe('1.8')
   trade.date.value = '2026-03-05'
-  await arrive('2026-03-05')
+  await respondWithPrice('2026-03-05')
   expect(trade.price.value).toBe('1.5')
   trade.date.value = '2026-03-06'
   expect(trade.price.value).toBe('1.8')
 
   const pending = trade.applyPriceOfDay()
-  await arrive('2026-03-06')
+  await respondWithPrice('2026-03-06')
   await pending
   expect(texts(trade)).toEqual(['2', '100', '200.00', '0'])
 })
@@ -128,7 +128,7 @@ test('ignores the price of an earlier date or holding', async () => {
   trade.date.value = '2026-03-06'
   trade.date.value = '2026-03-04'
   const late = [...waiting.values()]
-  await arrive('2026-03-04')
+  await respondWithPrice('2026-03-04')
   late.forEach((resolve) => resolve())
   await flushPromises()
   expect([trade.price.value, trade.priceOfDay.isMissing.value]).toEqual(['', true])
@@ -140,7 +140,7 @@ test('ignores the price of an earlier date or holding', async () => {
   void trade.settled().then(isSettled)
   await flushPromises()
   expect(isSettled).not.toHaveBeenCalled()
-  await arrive('2026-03-06')
+  await respondWithPrice('2026-03-06')
   expect([trade.price.value, isSettled.mock.calls.length]).toEqual(['2', 1])
 })
 

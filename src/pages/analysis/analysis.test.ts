@@ -43,7 +43,8 @@ async function open() {
   await settle()
   return (page.element as HTMLElement).querySelector<HTMLElement>('.analysis')!
 }
-const front = (home: HTMLElement) => home.querySelector('[role="tab"][aria-selected="true"]')?.textContent
+const selectedTab = (home: HTMLElement) =>
+  home.querySelector('[role="tab"][aria-selected="true"]')?.textContent
 async function choosePortfolio(analysis: HTMLElement, name: string) {
   analysis.querySelector<HTMLElement>('.filter button')!.click()
   await flushPromises()
@@ -97,18 +98,18 @@ test('opens the last view, or once the one that another page requests', async ()
   })
   const analysis = await open()
   const tabs = [...analysis.querySelectorAll('nav [role="tab"]')].map(({ textContent }) => textContent)
-  expect([front(analysis), tabs]).toEqual(['分红', ['分红', '收益', '配置', '自定义']])
+  expect([selectedTab(analysis), tabs]).toEqual(['分红', ['分红', '收益', '配置', '自定义']])
   expect(requests.filter((url) => url.includes('/analysis/profit/'))).toEqual([])
-  const comeBackFor = async (view: string) => {
+  const returnToView = async (view: string) => {
     await navigateTo('subpages/common/feature-center/feature-center')
     storage.set('analysis_pending_tab', view)
     await navigateBack()
     await settle()
-    return [front(analysis), storage.get('analysis_pending_tab'), storage.get('analysis_active_tab')]
+    return [selectedTab(analysis), storage.get('analysis_pending_tab'), storage.get('analysis_active_tab')]
   }
-  expect(await comeBackFor('industry')).toEqual(['配置', undefined, 'dividend'])
-  expect(await comeBackFor('unheard of')).toEqual(['配置', undefined, 'dividend'])
-  expect(await comeBackFor('profit')).toEqual(['收益', undefined, 'dividend'])
+  expect(await returnToView('industry')).toEqual(['配置', undefined, 'dividend'])
+  expect(await returnToView('unheard of')).toEqual(['配置', undefined, 'dividend'])
+  expect(await returnToView('profit')).toEqual(['收益', undefined, 'dividend'])
   expect(analysis.textContent).toContain('+¥')
 })
 

@@ -117,7 +117,7 @@ test('shows an error with a retry if there are no figures, and none otherwise', 
 })
 
 /** Responds with the given data by path, which may be promises; other paths get no data. */
-function answerWith(responses: Record<string, unknown>) {
+function respondWith(responses: Record<string, unknown>) {
   const requests: string[] = []
   setTransport(async ({ url }) => {
     const path = Object.keys(responses).find((known) => url.includes(known))
@@ -127,7 +127,7 @@ function answerWith(responses: Record<string, unknown>) {
   return requests
 }
 
-const worth = (total: number, more = {}) => ({
+const homeResponses = (total: number, more = {}) => ({
   '/assets/home-stats': { totalAssets: total, displayCurrency: 'CNY', ...more },
   '/assets/trend': {
     categories: ['2026-01-01', '2026-01-02', '2026-01-03'],
@@ -160,13 +160,13 @@ test('masks names and amounts in lists, legends and goals', async () => {
 
 test('updates total and trend together after a transaction on another device', async () => {
   await signIn()
-  answerWith(worth(30_000))
+  respondWith(homeResponses(30_000))
   const home = await open()
   expect(home.textContent).toMatch(/¥30,000\.00.*3\.0万/)
 
   await navigateTo('subpages/portfolio/detail/detail', { id: 'any' })
   invalidateQueries('/transactions/')
-  answerWith({ 'time_range=1y': new Promise(() => {}), ...worth(50_000) })
+  respondWith({ 'time_range=1y': new Promise(() => {}), ...homeResponses(50_000) })
   await navigateBack()
   await settle()
   expect(home.textContent).toMatch(/¥50,000\.00.*5\.0万/)
@@ -184,15 +184,15 @@ async function restart() {
 
 test('after a restart shows the last figures at once, and then the current ones', async () => {
   await signIn()
-  answerWith(worth(30_000))
+  respondWith(homeResponses(30_000))
   await open()
-  answerWith({ '/assets/': new Promise(() => {}) })
+  respondWith({ '/assets/': new Promise(() => {}) })
   expect((await restart()).textContent).toMatch(/¥30,000\.00.*3\.0万/)
-  answerWith(worth(50_000))
+  respondWith(homeResponses(50_000))
   expect((await restart()).textContent).toMatch(/¥50,000\.00.*5\.0万/)
 
   // Stored copies in another currency or time range aren't shown.
-  answerWith({ '/assets/': new Promise(() => {}) })
+  respondWith({ '/assets/': new Promise(() => {}) })
   storage.set('home_trend_time_range', '1y')
   const other = await restart()
   expect(other.textContent).toContain('¥50,000.00')
@@ -218,12 +218,12 @@ test('a new device gets the display currency from the backend, and then remember
 test('new prices update all figures without a loading mask, at most once a minute', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   await signIn()
-  answerWith(worth(30_000, { holdingPnl: 1 }))
+  respondWith(homeResponses(30_000, { holdingPnl: 1 }))
   const home = await open()
   let finish: (response: object) => void = () => {}
-  answerWith({
+  respondWith({
     '/refresh-all': new Promise((resolve) => (finish = resolve)),
-    ...worth(50_000, { holdingPnl: 2 }),
+    ...homeResponses(50_000, { holdingPnl: 2 }),
   })
   await press('刷新行情')
   expect([openLayers.loading, home.querySelector('.turning') !== null]).toEqual([undefined, true])
@@ -241,9 +241,9 @@ test('new prices update all figures without a loading mask, at most once a minut
 
 test('pull-to-refresh refetches total and trend', async () => {
   await signIn()
-  answerWith(worth(30_000))
+  respondWith(homeResponses(30_000))
   const home = await open()
-  answerWith(worth(50_000))
+  respondWith(homeResponses(50_000))
   await pullDown()
   const isRefreshing = () => home.querySelector('[aria-label="正在刷新"]') !== null
   expect(isRefreshing()).toBe(true)
@@ -286,12 +286,12 @@ test('saves a goal completely, and shows it until it is removed', async () => {
 test('opens a late notification when its page is shown again', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await signIn()
-  let tell: (response: object) => void = () => {}
-  const responses = { '/important-unread': new Promise((resolve) => (tell = resolve)) }
-  answerWith(responses)
+  let respondWithNotices: (response: object) => void = () => {}
+  const responses = { '/important-unread': new Promise((resolve) => (respondWithNotices = resolve)) }
+  respondWith(responses)
   const home = await open()
   await navigateTo('subpages/portfolio/detail/detail', { id: 'any' })
-  tell({ has_unread: true, messages: [{ id: 9, title: '今晚停机', type: 'important' }] })
+  respondWithNotices({ has_unread: true, messages: [{ id: 9, title: '今晚停机', type: 'important' }] })
   await settle()
   await vi.advanceTimersByTimeAsync(5000)
   expect(home.textContent).not.toContain('今晚停机')
@@ -310,14 +310,14 @@ test('opens important messages one after the other, each once', async () => {
     '/important-unread': { has_unread: true, messages: [message(8, '今晚停机'), message(9, '明日休市')] },
     '/unread-count': { total_unread: 5, important_unread: 2 },
   }
-  answerWith(responses)
+  respondWith(responses)
   const home = await open()
   expect(home.querySelector('[aria-label="消息，2条重要未读"]')).not.toBeNull()
   await vi.advanceTimersByTimeAsync(2000)
   expect(home.textContent).toContain('今晚停机')
 
   // The backend is slow to mark the message as read.
-  answerWith({ ...responses, '/8/read': new Promise(() => {}) })
+  respondWith({ ...responses, '/8/read': new Promise(() => {}) })
   await press('我知道了')
   await vi.advanceTimersByTimeAsync(2000)
   expect(home.textContent).toContain('明日休市')

@@ -129,17 +129,17 @@ test("a late response doesn't replace a newer sign-in", async () => {
   await press('我已阅读并同意')
   await type('username', '13900000001')
   await type('code', '123456')
-  let answerLate = () => {}
+  let respondLate = () => {}
   setTransport(
     () =>
       new Promise((resolve) => {
-        answerLate = () => resolve(Response.json({ access_token: 'late', user: { id: 'first' } }))
+        respondLate = () => resolve(Response.json({ access_token: 'late', user: { id: 'first' } }))
       }),
   )
   await page.get('form').trigger('submit')
   await pressBack()
   useUserStore().setAuth('newer', { id: 'second' })
-  answerLate()
+  respondLate()
   await settle()
   expect([useUserStore().userInfo?.id, useUserStore().token, toast()]).toEqual(['second', 'newer', undefined])
 })

@@ -75,7 +75,7 @@ const reopen = async () => {
   await settle()
 }
 /** Delays all responses until the returned function is called. */
-function hold() {
+function delayResponses() {
   let release = () => {}
   slow = new Promise((resolve) => (release = resolve))
   return async () => {
@@ -158,7 +158,7 @@ test('a second portfolio ends single mode, also in the backend', async () => {
   page?.unmount()
   clearQueryCache()
   useUserStore().setSinglePortfolioMode(true)
-  const respond = hold()
+  const respond = delayResponses()
   const element = await open()
   // A stored copy doesn't end single mode, as the second portfolio may be deleted.
   expect([cards(element), useUserStore().singlePortfolioMode, openLayers.toast]).toEqual([
@@ -235,7 +235,7 @@ test('shows the stored list at once if the display currency is the same', async 
   }
   // Deleted by another device, because the app removes its stored copies after its own writes.
   await request({ url: `/portfolios/${id}`, method: 'DELETE' })
-  const respond = hold()
+  const respond = delayResponses()
   expect(cards(await visitAgain())).toEqual(['家底'])
   useUserStore().setMainCurrency('USD')
   expect(cards(await visitAgain())).toEqual([])

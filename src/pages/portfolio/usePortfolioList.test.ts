@@ -36,16 +36,16 @@ test.each([
 ])('polls profits during a recalculation when the portfolio %s', async (_, isSingle, profit) => {
   useUserStore().setSinglePortfolioMode(isSingle)
   const page = onPage(usePortfolioList)
-  const pass = async (seconds: number) => {
+  const waitSeconds = async (seconds: number) => {
     await vi.advanceTimersByTimeAsync(seconds * 1000)
     await flushPromises()
   }
-  await pass(3)
+  await waitSeconds(3)
   isDone = true
-  await pass(10)
+  await waitSeconds(10)
   expect(page.result.portfolios.value[0]?.position_pnl).toBe(profit)
   const before = requestCount
-  await pass(20)
+  await waitSeconds(20)
   expect(requestCount).toBe(before)
   page.leave()
 })

@@ -117,7 +117,7 @@ describe('contributions', () => {
     expect([line.detail, line.stale]).toEqual([detail, badge])
   })
 
-  const told = (more: Partial<ContributionRow>, type = 'concentration-stock') => {
+  const textsOfBreakdown = (more: Partial<ContributionRow>, type = 'concentration-stock') => {
     const found = breakdownOf(
       { ...row, ...more },
       { title: '澜川银行', display_currency: 'CNY' },
@@ -130,7 +130,7 @@ describe('contributions', () => {
       actions: found.actions.map(({ key, isMain }) => (isMain ? `${key}!` : key)),
     }
   }
-  test.each<[string, Partial<ContributionRow>, string, ReturnType<typeof told>]>([
+  test.each<[string, Partial<ContributionRow>, string, ReturnType<typeof textsOfBreakdown>]>([
     [
       'an index fund',
       index,
@@ -172,15 +172,15 @@ describe('contributions', () => {
       },
     ],
   ])('%s tells how its part was worked out', (_, more, type, expected) => {
-    expect(told(more, type)).toEqual(expected)
+    expect(textsOfBreakdown(more, type)).toEqual(expected)
   })
 
   test("masks a stock's name in the sum, too", () => {
     const hidden = { ...masks, maskName: () => '**' }
-    const ofTitle = (title: string) =>
+    const weightLabelOf = (title: string) =>
       breakdownOf({ ...row, ...active }, { title, display_currency: 'CNY' }, 'concentration-stock', hidden)
         .weightLabel
-    expect(['澜川银行', ''].map(ofTitle)).toEqual(['**占净值比', '该股票占净值比'])
+    expect(['澜川银行', ''].map(weightLabelOf)).toEqual(['**占净值比', '该股票占净值比'])
   })
 
   test('only explains the calculation for stocks in funds', () => {

@@ -35,16 +35,18 @@ const share = {
   holding_pnl_original: 10,
 } as Asset
 
-const told = (rows: DrawerRow[]) =>
+const textsByKey = (rows: DrawerRow[]) =>
   Object.fromEntries(rows.map((row) => [row.key, row.figures.map(({ text }) => text).join(' ')]))
 
 test('each figure has the symbol of its own currency', () => {
-  expect(told(profitSection(share))).toMatchObject({ daily: '+$10.00' })
-  expect(told(profitSection({ ...share, holding_pnl_original: null }))).toMatchObject({ daily: '+¥70.60' })
-  expect(told(costSection(share))).toMatchObject({ price: '$21.0000' })
-  expect(told(costSection({ ...share, original_price: null }))).toMatchObject({ price: '¥148.3000' })
-  expect(told(holdingSection(share, '2026-01-01')).worth).toBe('$210.00 ≈ ¥1,500.00')
-  expect(told(holdingSection(fund, '2026-01-01')).worth).toBe('¥1,500.00')
+  expect(textsByKey(profitSection(share))).toMatchObject({ daily: '+$10.00' })
+  expect(textsByKey(profitSection({ ...share, holding_pnl_original: null }))).toMatchObject({
+    daily: '+¥70.60',
+  })
+  expect(textsByKey(costSection(share))).toMatchObject({ price: '$21.0000' })
+  expect(textsByKey(costSection({ ...share, original_price: null }))).toMatchObject({ price: '¥148.3000' })
+  expect(textsByKey(holdingSection(share, '2026-01-01')).worth).toBe('$210.00 ≈ ¥1,500.00')
+  expect(textsByKey(holdingSection(fund, '2026-01-01')).worth).toBe('¥1,500.00')
 })
 
 test('separates dividends and sales from the profit of the current position', () => {
@@ -98,9 +100,9 @@ test('shows sections by type of holding', () => {
   expect(keys(costSection(money))).toEqual(['per10k', '7d'])
   const sold = { ...fund, is_cleared: true, cleared_date: '2025-05-06' } as Asset
   expect(keys(profitSection(sold))).toEqual(['cumulative'])
-  expect(told(holdingSection(sold, '2026-01-01'))).toEqual({ cleared: '2025-05-06' })
+  expect(textsByKey(holdingSection(sold, '2026-01-01'))).toEqual({ cleared: '2025-05-06' })
   const unknown = { ...fund, cost_price_status: null, cumulative_pnl_status: null } as Asset
-  expect(told(profitSection(unknown))).toMatchObject({ position: '--', cumulative: '--' })
+  expect(textsByKey(profitSection(unknown))).toMatchObject({ position: '--', cumulative: '--' })
 })
 
 test.each([
@@ -135,8 +137,11 @@ test('masks all amounts of deposits and plans', () => {
   ]
   expect(rows).toHaveLength(5)
   expect(rows.flatMap(({ figures }) => figures).every(({ masked }) => masked)).toBe(true)
-  expect(told(describePlan(plan, fund).rows)).toMatchObject({ amount: '¥500.00', frequency: '每月 1号' })
+  expect(textsByKey(describePlan(plan, fund).rows)).toMatchObject({
+    amount: '¥500.00',
+    frequency: '每月 1号',
+  })
   const connect = { ...fund, is_hk_connect: true, original_currency: 'HKD' } as Asset
-  expect(told(describePlan(plan, { ...connect, exchange_rate: 0.9 }).rows).amount).toBe('¥450.00')
-  expect(told(describePlan(plan, connect).rows).amount).toBe('HK$500.00')
+  expect(textsByKey(describePlan(plan, { ...connect, exchange_rate: 0.9 }).rows).amount).toBe('¥450.00')
+  expect(textsByKey(describePlan(plan, connect).rows).amount).toBe('HK$500.00')
 })

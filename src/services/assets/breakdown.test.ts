@@ -14,7 +14,7 @@ import {
   verdict,
 } from './breakdown'
 
-const given = (more: Partial<FlowAnalysis>): FlowAnalysis => ({
+const analysisWith = (more: Partial<FlowAnalysis>): FlowAnalysis => ({
   asset: { book_currency: 'CNY', type: 'fund' },
   available: true,
   has_anchor: true,
@@ -27,7 +27,7 @@ test('ignores differences that rounding hides', () => {
     0,
     null,
   ])
-  const parted = given({
+  const parted = analysisWith({
     before_drop: { position_pnl: 100.004, cumulative_pnl: 80 },
     after_drop: { position_pnl: 100.001, cumulative_pnl: 50 },
   })
@@ -37,7 +37,7 @@ test('ignores differences that rounding hides', () => {
 
 test('the preview of a deletion names all figures that change, appear or disappear', () => {
   const rows = dropPreview(
-    given({
+    analysisWith({
       before_drop: {
         quantity: 120,
         market_value: 300,
@@ -65,7 +65,7 @@ test.each([
   ['nothing known', {}, 5, '--'],
   ['what was sold at a loss', { cumulative_pnl_rate: -1, net_invested: 10 }, 0, '--'],
 ])('shows the rate of %s', (_, conclusion, held, text) =>
-  expect(cumulativeRate(given({ conclusion, composition: { shares: { held } } })).text).toBe(text),
+  expect(cumulativeRate(analysisWith({ conclusion, composition: { shares: { held } } })).text).toBe(text),
 )
 
 test('explains each figure', () => {
@@ -81,8 +81,10 @@ test('explains each figure', () => {
   ])
   expect([0.123, -0.05, 0, '', null].map(percentText)).toEqual(['+12.30%', '-5.00%', '0.00%', '--', '--'])
   const young = { efficiency: { annualized_unavailable_reason: 'holding_less_than_one_year' } }
-  expect(annualNote(given({ ...young, composition: { shares: { held: 3 } } }))).toBe('持有满 1 年后显示')
-  expect(annualNote(given(young))).toBe('持有不足 1 年，年化不适用')
+  expect(annualNote(analysisWith({ ...young, composition: { shares: { held: 3 } } }))).toBe(
+    '持有满 1 年后显示',
+  )
+  expect(annualNote(analysisWith(young))).toBe('持有不足 1 年，年化不适用')
 })
 
 test('names the obstacle with a link to its solution', () => {
@@ -94,7 +96,7 @@ test('names the obstacle with a link to its solution', () => {
     { key: 'cum', enabled: false, ready: true },
     { key: 'xirr', enabled: false, ready: false, unavailable_reason: '持有不足一年' },
   ]
-  expect(switchRows(given({ profit_switches })).map(({ state }) => state)).toEqual([
+  expect(switchRows(analysisWith({ profit_switches })).map(({ state }) => state)).toEqual([
     ...['已开启', '将开启', '暂不可开 · 持有不足一年'],
   ])
 })

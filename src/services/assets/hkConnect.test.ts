@@ -32,12 +32,12 @@ it('converts plans of Hong Kong Connect, but not fees in percent', () => {
 it('says before the switch what will lose its payment account', () => {
   const plan = { frequency: 'monthly', day_of_month: 5, linked_asset_id: 'b' } as RecurringPlan
   const ended = { ...plan, status: 'terminated' } as RecurringPlan
-  const toldOf = (on: boolean, holding?: Partial<Asset>) =>
+  const unlinkedOf = (on: boolean, holding?: Partial<Asset>) =>
     /\n\n(.*)的关联资产是(..).*取消关联/.exec(hkConnectQuestion(on, holding).content)?.slice(1)
   expect([
-    toldOf(true, { linked_asset_id: null, recurring_plans: [ended] }),
-    toldOf(true, { linked_asset_id: 'a' }),
-    toldOf(false, { linked_asset_id: 'a', recurring_plans: [plan, ended] }),
+    unlinkedOf(true, { linked_asset_id: null, recurring_plans: [ended] }),
+    unlinkedOf(true, { linked_asset_id: 'a' }),
+    unlinkedOf(false, { linked_asset_id: 'a', recurring_plans: [plan, ended] }),
   ]).toEqual([undefined, ['该持仓', '港币'], ['该持仓和定投计划「每月5号」', '人民']])
 })
 

@@ -28,7 +28,7 @@ const sunburst = { chart_type: 'sunburst', style: 'hollow', label: '' } as const
 const tree = { chart_type: 'allocation_tree', label: '' } as const
 const line = { chart_type: 'line', label: '' } as const
 
-const layered = (kind: typeof sunburst | typeof tree, ...levels: string[]): ChartForm =>
+const formWithLevels = (kind: typeof sunburst | typeof tree, ...levels: string[]): ChartForm =>
   levels.reduce(
     (form, id, index) => (id ? chooseLevel(form, index, level(id)) : form),
     chooseKind(chooseTarget(emptyForm, 'asset'), 'composition', kind),
@@ -47,7 +47,7 @@ test.each([
 })
 
 test('keeps levels between hierarchical types, and removes them with other types', () => {
-  const form = layered(tree, 'a', '', 'c')
+  const form = formWithLevels(tree, 'a', '', 'c')
   expect(toDraft(form, '名')).toMatchObject({
     tag_type_id: 'a',
     advanced_config: {
@@ -66,10 +66,10 @@ test('keeps levels between hierarchical types, and removes them with other types
 })
 
 test.each([
-  [layered(tree, 'a'), true],
-  [layered(tree), false],
-  [layered(sunburst, 'a'), false],
-  [layered(sunburst, 'a', 'b'), true],
+  [formWithLevels(tree, 'a'), true],
+  [formWithLevels(tree), false],
+  [formWithLevels(sunburst, 'a'), false],
+  [formWithLevels(sunburst, 'a', 'b'), true],
 ])('a chart is grouped once its required levels are chosen', (form, grouped) =>
   expect(isGrouped(form)).toBe(grouped),
 )
@@ -83,8 +83,10 @@ test('a trend accepts five lines of one type', () => {
   expect(toggleLine(five, '1')?.selected_tag_value_ids).toEqual(['2', '3', '4', '5'])
   expect(chooseGrouping(five, 'b').selected_tag_value_ids).toEqual([])
   expect(defaultChartName(five, [type('a')])).toBe('按a趋势')
-  expect(defaultChartName(layered(sunburst, 'a', 'b'), [])).toBe('按a·按b构成')
-  expect(defaultChartName(layered(sunburst, 'a'.repeat(40), 'b'.repeat(40)), []).length).toBeLessThan(50)
+  expect(defaultChartName(formWithLevels(sunburst, 'a', 'b'), [])).toBe('按a·按b构成')
+  expect(defaultChartName(formWithLevels(sunburst, 'a'.repeat(40), 'b'.repeat(40)), []).length).toBeLessThan(
+    50,
+  )
 })
 
 test('offers suitable tags for grouping, and opens older charts unchanged', () => {

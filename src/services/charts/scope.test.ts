@@ -63,10 +63,10 @@ test('lists included portfolios first, and keeps their order', () => {
 
 test('describes a stored scope, with the id of what was deleted', () => {
   const types: TagType[] = [{ id: 'use', name: '用途', values: [{ id: 'x', value: '养老' }] }]
-  const say = (scope: AssetScope) => scopeLines(scope, portfolios, types).map((line) => line.join('：'))
-  expect(say(everything)).toEqual(['范围模式：全部组合'])
-  expect(say(include('b', 'gone'))).toEqual(['范围模式：仅选中的组合', '选中组合：组合b、gone'])
-  expect(say({ mode: 'exclude' })).toEqual(['范围模式：除选中外全部', '排除组合：无'])
-  expect(say(tagged('x', 'y'))).toEqual(['范围模式：按组合标签筛选', '标签类型：用途', '标签值：养老、y'])
-  expect(say(chooseSource('tag')).slice(1)).toEqual(['标签类型：未设置', '标签值：未设置'])
+  const textsOf = (scope: AssetScope) => scopeLines(scope, portfolios, types).map((line) => line.join('：'))
+  expect(textsOf(everything)).toEqual(['范围模式：全部组合'])
+  expect(textsOf(include('b', 'gone'))).toEqual(['范围模式：仅选中的组合', '选中组合：组合b、gone'])
+  expect(textsOf({ mode: 'exclude' })).toEqual(['范围模式：除选中外全部', '排除组合：无'])
+  expect(textsOf(tagged('x', 'y'))).toEqual(['范围模式：按组合标签筛选', '标签类型：用途', '标签值：养老、y'])
+  expect(textsOf(chooseSource('tag')).slice(1)).toEqual(['标签类型：未设置', '标签值：未设置'])
 })

@@ -4,7 +4,7 @@ import { dividendSum, portfoliosOf, totalsOf, yearsOf } from './dividendHistory'
 
 const share = (portfolio_name: string, earned: number, quantity: number) =>
   ({ portfolio_name, earned, display_earned: earned, quantity, ratio: 1 }) as DividendShare
-const past = (ex_date: string, ...sub_holdings: DividendShare[]): PastDividend => ({
+const pastDividend = (ex_date: string, ...sub_holdings: DividendShare[]): PastDividend => ({
   ex_date,
   source: 'system',
   cash_div_tax: 1,
@@ -27,8 +27,8 @@ test('the history of one portfolio only includes its part', () => {
   const history = {
     summary,
     yearly_groups: [
-      year(2026, past('2026-06-01', share('甲', 600, 600), share('乙', 400, 400))),
-      year(2025, past('2025-06-01', share('乙', 1000, 1000))),
+      year(2026, pastDividend('2026-06-01', share('甲', 600, 600), share('乙', 400, 400))),
+      year(2025, pastDividend('2025-06-01', share('乙', 1000, 1000))),
     ],
   } as DividendHistory
   expect(portfoliosOf(history)).toEqual(['甲', '乙'])
@@ -41,6 +41,6 @@ test('the history of one portfolio only includes its part', () => {
     total_count: 2,
   })
   expect(totalsOf(history, '', '2026')).toBe(summary)
-  const texts = dividendSum({ ...past('2026-06-01'), amount: 913 }, { display_currency: 'CNY' })
+  const texts = dividendSum({ ...pastDividend('2026-06-01'), amount: 913 }, { display_currency: 'CNY' })
   expect(texts).toMatchObject({ perUnit: 'HK$1.0000', amount: 'HK$1,000.00', worth: '¥913.00' })
 })

@@ -165,10 +165,10 @@ const index = { code: '990300.SH', name: '大盘300指数' }
 
 test('asks before using an asset of another index, or one that tracks none', () => {
   const elsewhere = { bound_index_code: '990905.SH', bound_index_name: '中盘500' }
-  const asked = (more: Partial<IndexCandidate>) => selectionQuestion(candidate(more), index, '中盘增强')
-  expect(asked({ status: 'included' })).toBeUndefined()
-  expect(asked({})).toMatchObject({ title: '确认关联这个资产？' })
-  expect(asked(elsewhere)?.content.split('\n')).toEqual([
+  const questionFor = (more: Partial<IndexCandidate>) => selectionQuestion(candidate(more), index, '中盘增强')
+  expect(questionFor({ status: 'included' })).toBeUndefined()
+  expect(questionFor({})).toMatchObject({ title: '确认关联这个资产？' })
+  expect(questionFor(elsewhere)?.content.split('\n')).toEqual([
     '系统没有识别出「中盘增强」跟踪「大盘300指数」。',
     '除非是我们的映射漏了，否则这多半是选错了 —— 请确认它确实跟踪这条指数。',
     '它当前纳入「中盘500」，继续加入会把它移动到本方案。',
@@ -211,18 +211,18 @@ const analysed = {
 }
 
 test('the axis includes the cost only if it is shown, and transactions are on their dates', () => {
-  const drawn = (cost: boolean, trades: boolean, more = {}) =>
+  const chartWith = (cost: boolean, trades: boolean, more = {}) =>
     indexTrendChart({ ...analysed, ...more }, { cost, trades })!
-  const axis = ({ options }: ReturnType<typeof drawn>) => [options.yAxis?.min, options.yAxis?.max]
-  expect(axis(drawn(true, true))).toEqual([96, 154])
-  expect(axis(drawn(false, true))).toEqual([99.2, 110.8])
-  expect(axis(drawn(true, true, { has_position: false }))).toEqual([99.2, 110.8])
-  expect(axis(drawn(false, false, { quotes: [{ date: '2026-12-22', close: 0 }] }))).toEqual([-1, 1])
-  const marks = drawn(true, true).data.series[0]!.markPoint as { data: { coord: number[] }[] }
+  const axis = ({ options }: ReturnType<typeof chartWith>) => [options.yAxis?.min, options.yAxis?.max]
+  expect(axis(chartWith(true, true))).toEqual([96, 154])
+  expect(axis(chartWith(false, true))).toEqual([99.2, 110.8])
+  expect(axis(chartWith(true, true, { has_position: false }))).toEqual([99.2, 110.8])
+  expect(axis(chartWith(false, false, { quotes: [{ date: '2026-12-22', close: 0 }] }))).toEqual([-1, 1])
+  const marks = chartWith(true, true).data.series[0]!.markPoint as { data: { coord: number[] }[] }
   expect(marks.data.map(({ coord }) => coord)).toEqual([
     [0, 100],
     [1, 110],
   ])
-  expect(drawn(true, false).data.series[0]!.markPoint).toBeUndefined()
+  expect(chartWith(true, false).data.series[0]!.markPoint).toBeUndefined()
   expect(indexTrendChart({ ...analysed, quotes: [] }, { cost: true, trades: true })).toBeUndefined()
 })

@@ -20,7 +20,7 @@ const row = (name: string, amount: number, more: Partial<DailyQuoteHolding>): Da
   is_exchange_traded: true,
   ...more,
 })
-const tracks = (index_change_pct: number | null, data_date: string, index_price = 1) => ({
+const trackingIndex = (index_change_pct: number | null, data_date: string, index_price = 1) => ({
   is_exchange_traded: false,
   index_code: '990300.SH',
   index_name: '大盘300',
@@ -29,9 +29,9 @@ const tracks = (index_change_pct: number | null, data_date: string, index_price 
   index_price,
 })
 const holdings = [
-  row('older', 100, tracks(0.5, '2026-12-21', 3900)),
-  row('newer', 300, tracks(-0.5, '2026-12-22', 3950)),
-  row('waiting', 50, tracks(null, '2026-12-22')),
+  row('older', 100, trackingIndex(0.5, '2026-12-21', 3900)),
+  row('newer', 300, trackingIndex(-0.5, '2026-12-22', 3950)),
+  row('waiting', 50, trackingIndex(null, '2026-12-22')),
   row('share', 200, { type: 'stock', change_pct: 2 }),
   row('still', 250, { type: 'stock', change_pct: 0 }),
   row('bond', 60, { type: 'bond_cb', change_pct: -1 }),

@@ -45,17 +45,17 @@ test('shows three views of the same rows', () => {
     row('middle', { change_pct: 2, amount: 50, gain_display: null }),
     row('last', { ...none, amount: 1 }),
   ]
-  const told = (view: QuoteView, onlyValued = true, of = rows) =>
+  const groupTexts = (view: QuoteView, onlyValued = true, of = rows) =>
     groupQuotes(of, { view, order: 'desc', onlyValued }).map(({ title, rows: own, count, folded }) =>
       [title, count, ...names(own), folded && 'folded'].filter(Boolean).join(' '),
     )
-  expect(told('pct')).toEqual(['有涨跌 2 middle small', '暂无预估 2 big last folded'])
-  expect(told('amount')).toEqual(['全部资产 2 / 4 middle small'])
-  expect(told('amount', false)).toEqual(['全部资产 4 big middle small last'])
-  expect(told('category')).toEqual(['基金 · 场外 3 middle small last', '股票 · A股 1 big'])
+  expect(groupTexts('pct')).toEqual(['有涨跌 2 middle small', '暂无预估 2 big last folded'])
+  expect(groupTexts('amount')).toEqual(['全部资产 2 / 4 middle small'])
+  expect(groupTexts('amount', false)).toEqual(['全部资产 4 big middle small last'])
+  expect(groupTexts('category')).toEqual(['基金 · 场外 3 middle small last', '股票 · A股 1 big'])
   const unknown = [row('one', none), row('two', none)]
-  expect(told('pct', true, unknown)).toEqual(['暂无预估 2 one two'])
-  expect(told('amount', true, unknown)).toEqual(['全部资产 2 one two'])
+  expect(groupTexts('pct', true, unknown)).toEqual(['暂无预估 2 one two'])
+  expect(groupTexts('amount', true, unknown)).toEqual(['全部资产 2 one two'])
   expect(groupQuotes(rows, { view: 'category', order: 'desc', onlyValued: true })[0]).toMatchObject({
     sum: 0.1,
     unfold: '展开 3 只（2 只有预估）',

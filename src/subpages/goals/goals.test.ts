@@ -39,7 +39,7 @@ const members = async () => {
   return Object.keys(assets).filter((name) => links.some(({ target_id }) => target_id === assets[name]))
 }
 /** Changes the goal on another device, about which this one isn't notified. */
-const elsewhere = (path: string, data: object) =>
+const changeElsewhere = (path: string, data: object) =>
   request({ url: `/goal-accounts/${id}${path}`, method: 'PUT', data })
 
 test('keeps what another device adds to a goal before this one refetches it', async () => {
@@ -48,7 +48,7 @@ test('keeps what another device adds to a goal before this one refetches it', as
   await settle(1000)
   await press('存折')
   await press('邮票')
-  await elsewhere('/links', { links: linksOf('存折', '金条', '债券') })
+  await changeElsewhere('/links', { links: linksOf('存折', '金条', '债券') })
   network.fault = (path, method) => (path.endsWith(id) && method === 'GET' ? 'held' : undefined)
   await press('完成')
   await settle(3000)
@@ -66,7 +66,7 @@ test('keeps what another device adds while this one is saving', async () => {
   setTransport(async (request) => {
     if (request.method !== 'PUT' || isElsewhere || !others.length) return respond(request)
     isElsewhere = true
-    await elsewhere('/links', { links: linksOf(...(await members()), others.pop()!) })
+    await changeElsewhere('/links', { links: linksOf(...(await members()), others.pop()!) })
     isElsewhere = false
     return respond(request)
   })
@@ -79,7 +79,12 @@ test('renaming a goal keeps the target that another device has set', async () =>
   page = await openPage(`subpages/goal-account/edit?id=${id}`, Edit)
   await settle(1000)
   await page.get('input').setValue('养老')
-  await elsewhere('', { name: '退休', target_amount: 800_000, target_currency: 'USD', description: '早点' })
+  await changeElsewhere('', {
+    name: '退休',
+    target_amount: 800_000,
+    target_currency: 'USD',
+    description: '早点',
+  })
   await press('保存')
   await settle(1000)
   const { name, target_amount, target_currency, description } = await goal()

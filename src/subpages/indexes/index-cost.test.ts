@@ -26,7 +26,7 @@ let portfolio_id: string
 const code = '990300.SH'
 
 /** Adds a position without a purchase, so that it has no index cost. */
-const hold = async (system_asset_id: string, name: string) => {
+const addHolding = async (system_asset_id: string, name: string) => {
   const body = {
     portfolio_id,
     system_asset_id,
@@ -69,7 +69,7 @@ test.each([
 })
 
 test('hides an index at once, and shows it again if the backend refuses', async () => {
-  await hold('a-519801', '澜石大盘300ETF')
+  await addHolding('a-519801', '澜石大盘300ETF')
   page = await openPage('subpages/index-cost/all-indexes', AllIndexes)
   await settle(2000)
   network.fault = (_path, method) => (method === 'PUT' ? 'held' : undefined)
@@ -103,10 +103,10 @@ test('offers to request a missing index', async () => {
 })
 
 test('removing a member keeps those that were added meanwhile', async () => {
-  const etf = await hold('a-519801', '澜石大盘300ETF')
+  const etf = await addHolding('a-519801', '澜石大盘300ETF')
   await openAnalysis()
-  const fund = await hold('a-980101-otc', '澜石大盘300指数联接A')
-  const share = await hold('a-609101', '澜川银行')
+  const fund = await addHolding('a-980101-otc', '澜石大盘300指数联接A')
+  const share = await addHolding('a-609101', '澜川银行')
   await call(updateIndexMembers, { code, body: { asset_ids: [etf, fund, share] } })
   await tap('未计入')
   network.fault = (path, method) => (path.endsWith(code) && method === 'GET' ? 'refused' : undefined)
@@ -123,7 +123,7 @@ test('removing a member keeps those that were added meanwhile', async () => {
 })
 
 test('shows the response to the last request, and reports an unknown index', async () => {
-  await hold('a-519801', '澜石大盘300ETF')
+  await addHolding('a-519801', '澜石大盘300ETF')
   await openAnalysis()
   const change = () => page.get('.change').text()
   const year = change()
@@ -153,8 +153,8 @@ test('shows the response to the last request, and reports an unknown index', asy
 })
 
 test('an index whose response was lost has the assets that are finally chosen', async () => {
-  const etf = await hold('a-519801', '澜石大盘300ETF')
-  const share = await hold('a-609101', '澜川银行')
+  const etf = await addHolding('a-519801', '澜石大盘300ETF')
+  const share = await addHolding('a-609101', '澜川银行')
   const { indexes } = await call(getSupportedIndexes)
   const other = indexes.find((index) => index.code !== code)!.code
   page = await openPage(`subpages/index-cost/select-assets?index_code=${other}`, SelectAssets)

@@ -46,7 +46,7 @@ afterEach(() => {
   closeApp()
 })
 
-const insure = async (more: Partial<PolicyPayload> = {}) => {
+const createPolicy = async (more: Partial<PolicyPayload> = {}) => {
   const body = { name: '重疾险', premium_amount: 1000, payment_years: 20, policy_no: 'P-4711', ...more }
   return (await call(createInsurancePolicy, { body })).id
 }
@@ -57,9 +57,9 @@ const type = (label: string, text: string) => {
 }
 
 test('shows the stored list at once on the same day, without policy and card numbers', async () => {
-  await insure({ debit_card: '6222-0001' })
+  await createPolicy({ debit_card: '6222-0001' })
   /** What the page shows before the response arrives. */
-  const firstSight = async (time: string) => {
+  const textBeforeResponse = async (time: string) => {
     vi.setSystemTime(new Date(`${time}:00+08:00`))
     clearQueryCache()
     page = await openPage('subpages/insurance/list', List)
@@ -75,13 +75,13 @@ test('shows the stored list at once on the same day, without policy and card num
   network.fault = () => 'held'
   const times = ['2026-12-23T12:30', '2026-12-23T23:59', '2026-12-24T00:01']
   const seen = []
-  for (const time of times) seen.push(await firstSight(time))
+  for (const time of times) seen.push(await textBeforeResponse(time))
   expect(seen).toEqual([true, true, false])
-  expect(await firstSight('2026-12-23T11:00')).toBe(false)
+  expect(await textBeforeResponse('2026-12-23T11:00')).toBe(false)
 })
 
 test("a policy can't be saved before it is loaded", async () => {
-  const id = await insure()
+  const id = await createPolicy()
   network.fault = (path, method) => (path.endsWith(id) && method === 'GET' ? 'lost' : undefined)
   page = await openPage(`subpages/insurance/edit?id=${id}`, Edit)
   await settle(10_000)
@@ -93,7 +93,7 @@ test("a policy can't be saved before it is loaded", async () => {
 
 test('reports each visit to a policy, also if its data is cached', async () => {
   const report = vi.spyOn(analytics, 'trackPageView')
-  const id = await insure()
+  const id = await createPolicy()
   for (const visits of [1, 2]) {
     page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
     await settle(2000)
@@ -104,7 +104,7 @@ test('reports each visit to a policy, also if its data is cached', async () => {
 })
 
 test('records a premium whose response was lost once', async () => {
-  const id = await insure({ next_payment_date: '2026-12-30' })
+  const id = await createPolicy({ next_payment_date: '2026-12-30' })
   page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
   await settle(2000)
   await press('记录缴费')
@@ -123,7 +123,7 @@ test('records a premium whose response was lost once', async () => {
 })
 
 test('asks before a second premium in a period, which counts as the next one until either is deleted', async () => {
-  const id = await insure({ next_payment_date: '2026-12-30' })
+  const id = await createPolicy({ next_payment_date: '2026-12-30' })
   const paid = async () => {
     const { paid_periods, next_payment_date } = await call(getInsurancePolicy, { id })
     return [paid_periods, next_payment_date]
@@ -163,8 +163,8 @@ test('asks before a second premium in a period, which counts as the next one unt
 })
 
 test('only sends changed fields, so that a premium recorded meanwhile still moves the due date', async () => {
-  const id = await insure({ next_payment_date: '2026-12-30', paid_periods: 8 })
-  const pay = (flow_date: string) => {
+  const id = await createPolicy({ next_payment_date: '2026-12-30', paid_periods: 8 })
+  const payPremium = (flow_date: string) => {
     const body = { flow_date, flow_type: 'premium', direction: 'out', amount: 1000 } as const
     return call(createPolicyCashFlow, { id, body })
   }
@@ -172,7 +172,7 @@ test('only sends changed fields, so that a premium recorded meanwhile still move
   await settle(2000)
   await press('调整')
   await settle()
-  await pay('2026-12-20')
+  await payPremium('2026-12-20')
   await press('保存')
   await settle(2000)
   expect(await call(getInsurancePolicy, { id })).toMatchObject({ next_payment_date: '2027-12-30' })
@@ -182,7 +182,7 @@ test('only sends changed fields, so that a premium recorded meanwhile still move
   await settle(2000)
   // This page only notices when it saves.
   network.fault = (path, method) => (path.endsWith(id) && method === 'GET' ? 'held' : undefined)
-  await pay('2026-12-22')
+  await payPremium('2026-12-22')
   type('保单名称', '终身重疾险')
   await press('保存')
   await settle(2000)
@@ -196,7 +196,7 @@ test('only sends changed fields, so that a premium recorded meanwhile still move
 })
 
 test('replaces a premium or policy whose response was lost with the one that is then saved', async () => {
-  const id = await insure({ next_payment_date: '2026-12-30' })
+  const id = await createPolicy({ next_payment_date: '2026-12-30' })
   page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
   await settle(2000)
   await press('记录缴费')
@@ -222,7 +222,7 @@ test('replaces a premium or policy whose response was lost with the one that is 
 })
 
 test('records past premiums whose response was lost once, together with newly added ones', async () => {
-  const id = await insure()
+  const id = await createPolicy()
   page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
   await settle(2000)
   await press('补录')

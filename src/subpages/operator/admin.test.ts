@@ -32,7 +32,7 @@ afterEach(() => {
   closeApp()
 })
 
-const write = async (count: number) => {
+const sendFeedbacks = async (count: number) => {
   for (let number = 1; number <= count; number++) {
     vi.setSystemTime(Date.now() + 1000)
     await call(sendFeedback, { body: { type: 'bug', content: `第${number}条` } })
@@ -73,7 +73,7 @@ test('runs a task once, and only reports one that has ended as finished', async 
 })
 
 test('shows all other feedback after some of a long list was handled', async () => {
-  await write(27)
+  await sendFeedbacks(27)
   page = await openPage('subpages/admin/feedback-list/feedback-list', FeedbackList)
   await settle()
   await press('全部状态')
@@ -97,7 +97,7 @@ test('shows all other feedback after some of a long list was handled', async () 
 })
 
 test('a remark can be removed, and a refused reply remains in the form', async () => {
-  const [thread] = await write(1)
+  const [thread] = await sendFeedbacks(1)
   page = await openPage(`subpages/admin/feedback-detail/feedback-detail?id=${thread!.id}`, FeedbackDetail)
   await settle()
   for (const remark of ['已复现', '']) {
@@ -117,7 +117,7 @@ test('a remark can be removed, and a refused reply remains in the form', async (
 })
 
 test("asks before overwriting another operator's change", async () => {
-  const [thread] = await write(1)
+  const [thread] = await sendFeedbacks(1)
   const { id } = thread!
   page = await openPage(`subpages/admin/feedback-detail/feedback-detail?id=${id}`, FeedbackDetail)
   await settle()

@@ -12,12 +12,12 @@ afterEach(closeApp)
 
 test('updates an open category when a transaction changes its assets', async () => {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '家' } as never })
-  const keep = (name: string, custom_asset_category: string, original_amount: number) => {
+  const addCustom = (name: string, custom_asset_category: string, original_amount: number) => {
     const asset = { portfolio_id, is_custom: true, name, custom_asset_category, original_amount }
     return call(createAsset, { body: asset as never })
   }
-  await keep('股票', '股票类', 6000)
-  await keep('存款', '现金类', 4000)
+  await addCustom('股票', '股票类', 6000)
+  await addCustom('存款', '现金类', 4000)
   const hierarchy = [{ source: 'system', field: 'asset_category', tag_type_id: null, name: '资产大类' }]
   const plan = { name: '攻守', hierarchy, scope: { mode: 'all' }, source: 'custom', template_id: null }
   await call(createRebalancePlan, { body: { ...plan, targets: { 股票类: 50 } } as never })
@@ -28,7 +28,7 @@ test('updates an open category when a transaction changes its assets', async () 
   const shown = () =>
     [...document.querySelectorAll('.asset-drawer dd, .asset-drawer .asset')].map((one) => one.textContent)
   expect(shown()).toEqual(['5000', '6000', '+1000', '股票家6000100.0%'])
-  await keep('更多股票', '股票类', 2000)
+  await addCustom('更多股票', '股票类', 2000)
   await settle(1000)
   expect(shown()).toEqual(['6000', '8000', '+2000', '股票家600075.0%', '更多股票家200025.0%'])
   page.unmount()

@@ -29,7 +29,7 @@ const settle = async () => {
   for (let round = 0; round < 20; round++) await flushPromises()
 }
 const drawer = () => document.querySelector('.asset-detail-drawer')?.textContent ?? ''
-const badDays = (rules: string) =>
+const simulateFaults = (rules: string) =>
   httpRequest({ url: 'http://127.0.0.1:8000/api/v1/local/bad-days', method: 'POST', data: { rules } })
 
 beforeEach(async () => {
@@ -75,11 +75,11 @@ test('shows no section while loading that the loaded holding lacks', async () =>
 })
 
 test("offers a retry for data that couldn't be loaded, instead of showing it as empty", async () => {
-  await badDays('fail 500 /assets/*')
+  await simulateFaults('fail 500 /assets/*')
   openAssetDetail(deposit.id)
   await settle()
   expect(drawer()).toMatch(/加载失败.*重新加载/)
-  await badDays('fail 500 /assets/*/principal-changes, fail 500 /assets/*/interest-detail')
+  await simulateFaults('fail 500 /assets/*/principal-changes, fail 500 /assets/*/interest-detail')
   await press('重新加载')
   await settle()
   expect(drawer()).toMatch(/三年存款.*本金变动未能读取/)
@@ -87,7 +87,7 @@ test("offers a retry for data that couldn't be loaded, instead of showing it as 
   await press('查看利息明细')
   await settle()
   expect(document.body.textContent).not.toContain('起息日至今日累计')
-  await badDays('')
+  await simulateFaults('')
   // Retrying one query also retries the other.
   await press('本金变动未能读取')
   await settle()

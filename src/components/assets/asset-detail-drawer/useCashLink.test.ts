@@ -63,7 +63,7 @@ test("never shows another holding's link, nor an old response after a new choice
   const modes: Record<string, string> = { a: 'cash', b: 'asset' }
   /** Pending responses, each with the links at the time of its request. */
   const reads: (() => void)[] = []
-  const release = async () => {
+  const respondToReads = async () => {
     reads.splice(0).forEach((resolve) => resolve())
     await flushPromises()
   }
@@ -85,7 +85,7 @@ test("never shows another holding's link, nor an old response after a new choice
   opened.value = known.a
   await flushPromises()
   expect(link.text.value).toBe('--')
-  await release()
+  await respondToReads()
   expect(link.text.value).toBe('现金账户')
 
   opened.value = known.b
@@ -93,10 +93,10 @@ test("never shows another holding's link, nor an old response after a new choice
   expect(link.text.value).toBe('活期备用')
 
   const chosen = link.choose({ kind: 'none' })
-  await release()
+  await respondToReads()
   await chosen
   expect(link.text.value).toBe('未关联')
-  await release()
+  await respondToReads()
   expect(link.text.value).toBe('未关联')
 })
 

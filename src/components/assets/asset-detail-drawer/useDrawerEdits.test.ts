@@ -100,7 +100,7 @@ test('stores the last of several choices, and shows the stored value if one is r
     new Promise((resolve) =>
       responses.push((status) => resolve(new Response('{"detail":"暂时不可用"}', { status }))),
     )
-  const next = async (status: number) => {
+  const respondNext = async (status: number) => {
     responses.shift()?.(status)
     await flushPromises()
   }
@@ -112,10 +112,10 @@ test('stores the last of several choices, and shows the stored value if one is r
   ]
   await flushPromises()
   expect(item.value?.dividend_mode).toBe('reinvest')
-  await next(200)
-  await next(200)
+  await respondNext(200)
+  await respondNext(200)
   expect(item.value?.dividend_mode).toBe('reinvest')
-  await next(422)
+  await respondNext(422)
   await Promise.all(choices)
   expect([stored.a?.dividend_mode, item.value?.dividend_mode]).toEqual(['cash', 'cash'])
   expect(openLayers.toast?.title).toBe('暂时不可用')

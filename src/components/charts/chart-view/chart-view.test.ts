@@ -86,7 +86,7 @@ function show(props: Partial<InstanceType<typeof ChartView>['$props']> = {}) {
   })
 }
 
-async function pass(milliseconds: number) {
+async function waitFor(milliseconds: number) {
   await vi.advanceTimersByTimeAsync(milliseconds)
   await flushPromises()
 }
@@ -94,9 +94,9 @@ async function pass(milliseconds: number) {
 describe('# the chart is created', () => {
   test('when its canvas is ready, and emits `render`', async () => {
     const view = show()
-    await pass(149)
+    await waitFor(149)
     expect(charts).toHaveLength(0)
-    await pass(1)
+    await waitFor(1)
     expect(charts[0]?.setOption).toHaveBeenCalledOnce()
     expect(view.emitted('render')).toEqual([[{ chart: charts[0] }]])
   })
@@ -104,10 +104,10 @@ describe('# the chart is created', () => {
   test('only when its page is visible', async () => {
     page.hide()
     show()
-    await pass(1000)
+    await waitFor(1000)
     expect(charts).toHaveLength(0)
     page.show()
-    await pass(150)
+    await waitFor(150)
     expect(charts).toHaveLength(1)
   })
 
@@ -115,11 +115,11 @@ describe('# the chart is created', () => {
     let finish = (_chart: object) => {}
     canvas.create.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)))
     const view = show()
-    await pass(150)
+    await waitFor(150)
     useThemeStore().preference = 'dark'
-    await pass(150)
+    await waitFor(150)
     finish(fakeChart())
-    await pass(150)
+    await waitFor(150)
     expect(view.emitted('render')).toEqual([[{ chart: charts[0] }]])
     expect(canvas.create).toHaveBeenLastCalledWith('dark')
   })
@@ -127,9 +127,9 @@ describe('# the chart is created', () => {
   test('however long its library takes to load', async () => {
     canvas.load.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 20_000)))
     show()
-    await pass(20_000)
+    await waitFor(20_000)
     expect(charts).toHaveLength(0)
-    await pass(150)
+    await waitFor(150)
     expect(charts).toHaveLength(1)
   })
 
@@ -138,31 +138,31 @@ describe('# the chart is created', () => {
     const error = vi.spyOn(console, 'error').mockReturnValue()
     canvas.create.mockImplementation(() => new Promise(() => {}))
     show()
-    await pass(20_000)
+    await waitFor(20_000)
     expect(canvas.create).toHaveBeenCalledTimes(3)
     expect(warn).toHaveBeenCalledWith('[chart-view:line] 初始化失败:', 'init timeout')
     expect(error).toHaveBeenCalledOnce()
     canvas.create.mockImplementation(respond)
     page.hide()
-    await pass(0)
+    await waitFor(0)
     page.show()
-    await pass(150)
+    await waitFor(150)
     expect(charts).toHaveLength(1)
   })
 })
 
 test('draws all changes of one tick together, also when the user masks amounts', async () => {
   const view = show()
-  await pass(150)
+  await waitFor(150)
   const setOption = charts[0]?.setOption
   setOption?.mockClear()
   await view.setProps({ options: { color: ['red'] }, data: { ...lines, categories: ['a', 'b'] } })
-  await pass(0)
+  await waitFor(0)
   expect(setOption).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ color: ['red'] }), {
     notMerge: true,
   })
   useUserStore().userHideAssets = true
-  await pass(0)
+  await waitFor(0)
   expect(setOption).toHaveBeenCalledTimes(2)
 })
 
@@ -171,7 +171,7 @@ describe('the tooltip', () => {
 
   async function start(chartType: string) {
     const view = show({ chartType, data: chartType === 'line' ? lines : { data: [{ name: 'a', value: 1 }] } })
-    await pass(150)
+    await waitFor(150)
     const actions = () =>
       (charts[0]?.dispatchAction.mock.calls ?? []).map(([{ type, ...rest }]) => [type, rest])
     return { view, actions }
@@ -180,12 +180,12 @@ describe('the tooltip', () => {
   test('of a line opens on a long press, moves with the finger and disappears with it', async () => {
     const { view, actions } = await start('line')
     await view.trigger('touchstart', touch(50, 60))
-    await pass(349)
+    await waitFor(349)
     expect(actions()).toEqual([])
-    await pass(1)
+    await waitFor(1)
     await view.trigger('touchmove', touch(60, 60))
     await view.trigger('touchmove', touch(70, 60))
-    await pass(50)
+    await waitFor(50)
     expect(actions()).toEqual([
       ['updateAxisPointer', { x: 50, y: 60 }],
       ['updateAxisPointer', { x: 70, y: 60 }],
@@ -202,7 +202,7 @@ describe('the tooltip', () => {
     const { view, actions } = await start('line')
     await view.trigger('touchstart', touch(50, 60))
     await view.trigger('touchmove', touch(50, 71))
-    await pass(1000)
+    await waitFor(1000)
     expect(actions()).toEqual([])
     expect(view.emitted('interaction-change')).toBeUndefined()
   })
@@ -212,16 +212,16 @@ describe('the tooltip', () => {
     const item: ChartItem = { seriesIndex: 0, dataIndex: 2 }
     canvas.itemAt.mockReturnValueOnce(item)
     await view.trigger('touchstart', touch(50, 60))
-    await pass(400)
+    await waitFor(400)
     await view.trigger('touchmove', touch(60, 60))
-    await pass(50)
+    await waitFor(50)
     expect(actions().filter(([type]) => type === 'showTip')).toEqual([
       ['showTip', item],
       ['showTip', item],
     ])
     await view.trigger('touchend', { touches: [], changedTouches: [] })
     expect(actions().at(-1)?.[0]).toBe('showTip')
-    await pass(800)
+    await waitFor(800)
     expect(actions().some(([type]) => type === 'hideTip')).toBe(true)
   })
 })

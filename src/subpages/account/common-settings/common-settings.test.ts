@@ -40,7 +40,7 @@ async function open() {
   page = await openPage('subpages/my/common-settings/common-settings', CommonSettings)
   await settle()
 }
-const badDays = (rules: string) =>
+const simulateFaults = (rules: string) =>
   httpRequest({ url: 'http://127.0.0.1:8000/api/v1/local/bad-days', method: 'POST', data: { rules } })
 const settle = async () => {
   for (let round = 0; round < 10; round++) await flushPromises()
@@ -63,7 +63,7 @@ test('applies a new display currency at once', async () => {
 })
 
 test('undoes a change that the backend refuses', async () => {
-  await badDays('fail 400 /settings/')
+  await simulateFaults('fail 400 /settings/')
   await choose('汇总币种', '美元 ($)')
   expect(openLayers.toast?.title).toBe('服务暂时不可用，请稍后重试')
   expect([useUserStore().mainCurrency, sheetIsOpen()]).toEqual(['HKD', true])
@@ -81,7 +81,7 @@ test('changes the theme at once, without the backend', async () => {
 
 test("keeps the currency if it can't be loaded, also if another one is refused", async () => {
   page.unmount()
-  await badDays('fail 400 /settings/')
+  await simulateFaults('fail 400 /settings/')
   clearQueryCache()
   await open()
   expect([useUserStore().mainCurrency, page.findAll('.retry-row, .load-error-banner').length]).toEqual([
@@ -97,20 +97,20 @@ test("a choice overrides an earlier response, and a late refusal doesn't affect 
   clearQueryCache()
   const { setMainCurrency, logout } = useUserStore()
   let respond = (_: unknown) => {}
-  const late = (method: string, status: number) => (request: Request) =>
+  const respondLater = (method: string, status: number) => (request: Request) =>
     request.method === method && request.url.endsWith('/settings/')
       ? new Promise<Response>(
           (resolve) => (respond = (body) => resolve(new Response(JSON.stringify(body), { status }))),
         )
       : new Response('{}')
-  setTransport(late('GET', 200))
+  setTransport(respondLater('GET', 200))
   await open()
   await choose('汇总币种', '美元 ($)')
   respond({ settings: { display_main_currency: 'HKD' } })
   await settle()
   expect(useUserStore().mainCurrency).toBe('USD')
 
-  setTransport(late('POST', 400))
+  setTransport(respondLater('POST', 400))
   await choose('汇总币种', '港币 (HK$)')
   logout()
   setMainCurrency('EUR')
@@ -135,7 +135,7 @@ test('undoes the currency if it is refused after the page was left', async () =>
 })
 
 test('after several quick choices of colours, ends with one that was saved', async () => {
-  await badDays('fail 400 /settings/')
+  await simulateFaults('fail 400 /settings/')
   await press('涨跌颜色，')
   const options = [...document.querySelectorAll<HTMLElement>('.sheet [role="option"]')]
   options[1]!.click()
@@ -146,7 +146,7 @@ test('after several quick choices of colours, ends with one that was saved', asy
 
 test("loading the settings doesn't show amounts that the eye icon has masked; the switch masks them at every start", async () => {
   const user = useUserStore()
-  const flip = async () => {
+  const toggleHideAmounts = async () => {
     await page.get('[role="switch"][aria-label="全局默认隐藏金额"]').trigger('click')
     await settle()
   }
@@ -158,13 +158,13 @@ test("loading the settings doesn't show amounts that the eye icon has masked; th
   expect(user.hideAssets).toBe(true)
 
   user.setHideAssets(false)
-  await flip()
+  await toggleHideAmounts()
   expect(user.hideAssets).toBe(true)
   user.toggleHideAssets()
   onLaunch()
   expect(user.hideAssets).toBe(true)
 
-  await flip()
+  await toggleHideAmounts()
   expect(user.hideAssets).toBe(false)
   onLaunch()
   expect(user.hideAssets).toBe(false)

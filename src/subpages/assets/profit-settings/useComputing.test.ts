@@ -8,8 +8,8 @@ afterEach(() => void vi.useRealTimers())
 function open(thereAfter: number) {
   const state = { looks: 0, isChanging: false }
   const page = effectScope()
-  const look = async () => ++state.looks >= thereAfter
-  const { isComputing, start } = page.run(() => useComputing(look, () => state.isChanging))!
+  const isComputed = async () => ++state.looks >= thereAfter
+  const { isComputing, start } = page.run(() => useComputing(isComputed, () => state.isChanging))!
   void start()
   return { state, page, isComputing }
 }

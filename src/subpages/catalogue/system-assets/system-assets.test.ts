@@ -34,7 +34,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const badDays = (rules: string) =>
+const simulateFaults = (rules: string) =>
   httpRequest({ url: 'http://127.0.0.1:8000/api/v1/local/bad-days', method: 'POST', data: { rules } })
 const settle = async () => {
   for (let round = 0; round < 10; round++) await flushPromises()
@@ -95,11 +95,11 @@ test('masks the portfolios that hold an asset if names are masked', async () => 
 
 test("doesn't show a failed search as an empty catalogue", async () => {
   await open('')
-  await badDays('fail 400 /assets/system/list')
+  await simulateFaults('fail 400 /assets/system/list')
   await search('AU9999')
   expect(page.text()).toContain('加载失败，请检查网络后重试')
   expect(page.text()).not.toContain('未找到')
-  await badDays('')
+  await simulateFaults('')
   await press('重新加载')
   await settle()
   expect(page.text()).toContain('黄金')
@@ -110,7 +110,7 @@ test('sends a request for a missing asset once, and then only closes its own for
   await search('没有这只')
   vi.useFakeTimers()
   const form = () => document.querySelector('[role=dialog]')?.textContent
-  const sent = () => track.mock.calls.filter(([event]) => event === 'feedback_submit').length
+  const countSubmissions = () => track.mock.calls.filter(([event]) => event === 'feedback_submit').length
   async function fill() {
     for (const name of ['请选择市场', '港股', '请选择资产类型', '基金']) await press(name)
   }
@@ -118,15 +118,15 @@ test('sends a request for a missing asset once, and then only closes its own for
     const button = [...document.querySelectorAll('button')].find((one) => one.textContent === '提交反馈')
     for (let tap = 0; tap < taps; tap++) button?.click()
     await settle()
-    return [sent(), openLayers.toast?.title]
+    return [countSubmissions(), openLayers.toast?.title]
   }
 
   await press('反馈收录')
   expect(await send()).toEqual([0, '请选择市场'])
   await fill()
-  await badDays('fail 422 /feedback/')
+  await simulateFaults('fail 422 /feedback/')
   expect(await send()).toEqual([0, '服务暂时不可用，请稍后重试'])
-  await badDays('')
+  await simulateFaults('')
   expect(await send(5)).toEqual([1, '反馈已提交'])
 
   await vi.advanceTimersByTimeAsync(5000)

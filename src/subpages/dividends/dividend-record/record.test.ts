@@ -119,11 +119,11 @@ test.each(['by hand', 'by themselves'])(
     await openApp('2026-05-28')
     const holdings = await buyHoldings()
     const { bank, connect, fund, sold } = holdings
-    const announced = async ({ id }: Asset) => (await call(getDividendRecords, { asset_id: id }))[0]!
-    const ofBank = await announced(bank)
-    const ofConnect = await announced(connect)
-    const ofFund = await announced(fund)
-    const ofSold = await announced(sold)
+    const fetchLatest = async ({ id }: Asset) => (await call(getDividendRecords, { asset_id: id }))[0]!
+    const ofBank = await fetchLatest(bank)
+    const ofConnect = await fetchLatest(connect)
+    const ofFund = await fetchLatest(fund)
+    const ofSold = await fetchLatest(sold)
     if (options === 'by themselves') {
       for (const { id } of Object.values(holdings)) {
         const dividend_mode = id === fund.id ? 'reinvest' : 'cash'

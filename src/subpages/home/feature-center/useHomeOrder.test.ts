@@ -47,12 +47,12 @@ async function open() {
 
 test('during a save only the latest of several changes is queued', async () => {
   const { homeTools, reorder } = await open()
-  const leadWith = (place: number) => {
+  const moveToFront = (place: number) => {
     const [lead] = homeTools.value.slice(place)
     void reorder([lead!, ...homeTools.value.filter((tool) => tool !== lead)])
     return lead!.key
   }
-  const orders = [leadWith(3), leadWith(5), leadWith(7)]
+  const orders = [moveToFront(3), moveToFront(5), moveToFront(7)]
   await flushPromises()
   expect(homeTools.value[0]?.key).toBe(orders[2])
   expect(sent).toHaveLength(1)

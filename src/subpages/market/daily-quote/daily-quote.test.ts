@@ -14,7 +14,7 @@ const open = async () => {
   page = await openPage('subpages/daily-quote/index', DailyQuote)
   await settle(100)
 }
-const loads = () => network.requests.filter((path) => path === '/daily-quote/portfolio').length
+const countRequests = () => network.requests.filter((path) => path === '/daily-quote/portfolio').length
 
 beforeEach(async () => {
   expectConsole('[pnlColor]')
@@ -39,10 +39,10 @@ test("groups holdings by what they track, and doesn't refetch within a minute", 
   expect(page.text()).toMatch(/澜石大盘300指数联接A.*占该指数 100.0%.*知微均衡成长混合/)
   page.unmount()
   await open()
-  expect(loads()).toBe(1)
+  expect(countRequests()).toBe(1)
   await press('刷新')
   await settle()
-  expect(loads()).toBe(2)
+  expect(countRequests()).toBe(2)
 })
 
 test('keeps the quotes after a failure, but not if they are switched off', async () => {
@@ -58,8 +58,10 @@ test('keeps the quotes after a failure, but not if they are switched off', async
   await settle(10_000)
   expect(page.text()).toContain('栖梧酒业')
 
-  const off = () => new Response('{}', { status: 403 })
-  setTransport(async (request) => (request.url.includes('/daily-quote/portfolio') ? off() : respond(request)))
+  const forbidden = () => new Response('{}', { status: 403 })
+  setTransport(async (request) =>
+    request.url.includes('/daily-quote/portfolio') ? forbidden() : respond(request),
+  )
   await press('刷新')
   await settle(1000)
   expect(page.text()).toContain('功能维护中')

@@ -19,7 +19,7 @@ const save = async () => {
 }
 
 /** Creates a portfolio with one stock and a target price to buy at, with notification. */
-async function hold(name: string, system_asset_id: string) {
+async function createPortfolioWithAnchor(name: string, system_asset_id: string) {
   const portfolio_id = (await call(createPortfolio, { body: { name } })).id
   const share = { system_asset_id, name, code: '', type: 'stock', is_custom: false as const, quantity: 100 }
   const { id } = await call(createAsset, { body: { ...share, portfolio_id } })
@@ -28,8 +28,8 @@ async function hold(name: string, system_asset_id: string) {
 
 beforeEach(async () => {
   await openApp('2026-12-22')
-  await hold('银行', 'a-609101')
-  await hold('芯片', 'a-309011')
+  await createPortfolioWithAnchor('银行', 'a-609101')
+  await createPortfolioWithAnchor('芯片', 'a-309011')
   page = await openPage('subpages/monitor/price-anchor/anchors-batch', AnchorsBatch)
   await settle(2000)
 })
@@ -48,14 +48,14 @@ test('saves changed target prices, and keeps the notifications of the others', a
   expect(page.text()).toMatch(/卖出锚点需涨 \d/)
   expect(await save()).toBe('已保存')
   const untouched = { direction: 'buy', anchor_price: 2.5, remark: '加仓', notify_enabled: true }
-  const ofBank = async () => (await stored()).filter(({ code }) => code === '609101')
-  expect(await ofBank()).toMatchObject([
+  const bankAnchors = async () => (await stored()).filter(({ code }) => code === '609101')
+  expect(await bankAnchors()).toMatchObject([
     untouched,
     { direction: 'sell', anchor_price: 88, notify_enabled: true },
   ])
   await type(0, '')
   expect(await save()).toBe('已保存')
-  expect(await ofBank()).toMatchObject([{ direction: 'sell' }])
+  expect(await bankAnchors()).toMatchObject([{ direction: 'sell' }])
 })
 
 test("one save stores the input for all portfolios, and the next one doesn't restore old prices", async () => {
@@ -110,14 +110,14 @@ test('while responses are slow, keeps the saved prices and what is typed afterwa
 })
 
 test('a notification switch changes all target prices of its direction, and a new one notifies', async () => {
-  const reminding = async () =>
+  const remindersOn = async () =>
     (await stored()).map(({ direction, notify_enabled }) => [direction, notify_enabled]).sort()
   await type(1, '88')
   await save()
   await press('买入提醒')
   expect(await save()).toBe('已保存')
   expect(await save()).toBe('没有需要保存的变更')
-  expect(await reminding()).toEqual([
+  expect(await remindersOn()).toEqual([
     ['buy', false],
     ['buy', true],
     ['sell', true],

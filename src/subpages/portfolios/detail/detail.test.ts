@@ -77,7 +77,7 @@ const reopen = async () => {
   await settle()
 }
 /** Delays all responses until the returned function is called. */
-function hold() {
+function delayResponses() {
   let release = () => {}
   slow = new Promise((resolve) => (release = resolve))
   return async () => {
@@ -107,7 +107,7 @@ test('keeps the figures if a refetch fails, and says so once', async () => {
 
 test("a holding that is deleted while the list is in flight doesn't reappear", async () => {
   const element = await open()
-  const respond = hold()
+  const respond = delayResponses()
   await reopen()
   await press('更多')
   slow = Promise.resolve()
@@ -133,7 +133,7 @@ test("removes a deleted holding even if the list can't be refetched", async () =
 
 test("saving a goal during a refetch isn't reported as a failed refetch", async () => {
   const element = await open()
-  const respond = hold()
+  const respond = delayResponses()
   await reopen()
   slow = Promise.resolve()
   await press('管理')
@@ -165,7 +165,7 @@ const shownDisplay = (element: Element) => [
 
 test('shows a choice while it is being saved, and stores the last one', async () => {
   const element = await open()
-  const respond = hold()
+  const respond = delayResponses()
   await press('排序：自定义')
   await press('金额升序')
   await press('排序：金额升序')
@@ -263,7 +263,7 @@ test('shows the stored copy at once if the display currency is the same', async 
   // Deleted by another device, because the app removes its stored copies after its own writes.
   await request({ url: `/assets/${car}`, method: 'DELETE' })
   clearQueryCache()
-  const respond = hold()
+  const respond = delayResponses()
   expect((await open()).textContent).toMatch(/家底.*共 2 项资产.*¥150\.00.*旧车/)
   await respond()
   expect(page?.element.textContent).toMatch(/共 1 项资产.*¥100\.00/)
@@ -271,6 +271,6 @@ test('shows the stored copy at once if the display currency is the same', async 
   page?.unmount()
   clearQueryCache()
   useUserStore().setMainCurrency('USD')
-  hold()
+  delayResponses()
   expect((await open()).textContent).not.toMatch(/家底|三年存款/)
 })

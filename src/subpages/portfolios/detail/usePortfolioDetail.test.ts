@@ -26,7 +26,7 @@ const open = () =>
     const detail = usePortfolioDetail('a/b')
     return { ...detail, ...usePriceRefresh(() => detail.holdings.data.value![0]!) }
   })
-const pass = async (seconds: number) => {
+const waitSeconds = async (seconds: number) => {
   await vi.advanceTimersByTimeAsync(seconds * 1000)
   await flushPromises()
 }
@@ -61,7 +61,7 @@ beforeEach(async () => {
     return Response.json(response)
   })
   page = open()
-  await pass(0)
+  await waitSeconds(0)
 })
 afterEach(() => {
   page.leave()
@@ -71,12 +71,12 @@ afterEach(() => {
 })
 
 test('polls during a recalculation, and stops when it has ended', async () => {
-  await pass(1)
+  await waitSeconds(1)
   await page.result.portfolio.reload()
-  await pass(5.5)
+  await waitSeconds(5.5)
   expect([loads, records, holding()?.quantity]).toEqual([4, 4, 4])
   status = 'estimated'
-  await pass(20)
+  await waitSeconds(20)
   expect([loads, holding()?.cost_price_status]).toEqual([5, 'estimated'])
   // The fifth response was sent before the recalculation had ended, so there is a sixth.
   expect([records, page.result.portfolio.data.value?.total_amount]).toEqual([6, 6])
@@ -84,32 +84,32 @@ test('polls during a recalculation, and stops when it has ended', async () => {
 
 test('refetches a total from before the end of the recalculation, however late it arrives', async () => {
   recordDelay = 2.5
-  await pass(3)
+  await waitSeconds(3)
   // The second response is in flight, and arrives after the recalculation has ended.
   recordDelay = 0
   status = 'estimated'
-  await pass(20)
+  await waitSeconds(20)
   expect([records, page.result.portfolio.data.value?.total_amount]).toEqual([3, 3])
 })
 
 test('gives up after three minutes and says so', async () => {
-  await pass(181)
+  await waitSeconds(181)
   expect(openLayers.toast?.title).toBe('收益仍在计算中，稍后下拉刷新')
   const requestCount = loads
   expect(requestCount).toBeGreaterThanOrEqual(90)
-  await pass(20)
+  await waitSeconds(20)
   expect(loads).toBe(requestCount)
 })
 
 test("a late response doesn't restart polling, but pull-to-refresh does", async () => {
   delay = 3
-  await pass(180.5)
+  await waitSeconds(180.5)
   expect(openLayers.toast?.title).toBe('收益仍在计算中，稍后下拉刷新')
   const requestCount = loads
-  await pass(20)
+  await waitSeconds(20)
   expect(loads).toBe(requestCount)
   void page.result.reload()
-  await pass(10)
+  await waitSeconds(10)
   expect(loads).toBeGreaterThan(requestCount + 1)
 })
 
@@ -120,7 +120,7 @@ test('a refreshed price overrides an earlier request for the list', async () => 
   expect(openLayers.toast?.title).toBe('已刷新')
   // Price and amount always belong to the same response.
   expect(holding()).toMatchObject({ price: 1, amount: 100, original_amount: 100 })
-  await pass(1)
+  await waitSeconds(1)
   await older
   expect(holding()).toMatchObject({ price: 2, amount: 200, original_amount: 200 })
 })
@@ -140,7 +140,7 @@ test("reports a price that can't be refreshed, without further requests", async 
 
 test('stops while another page is in front', async () => {
   page.hide()
-  await pass(20)
+  await waitSeconds(20)
   expect([loads, records]).toEqual([1, 1])
 })
 
@@ -148,7 +148,7 @@ test('signing out clears the page and ignores responses in flight', async () => 
   delay = 1
   void page.result.reload()
   useUserStore().logout()
-  await pass(2)
+  await waitSeconds(2)
   const { portfolio, holdings } = page.result
   expect([portfolio.data.value, holdings.data.value]).toEqual([undefined, undefined])
   expect(openLayers.toast?.title ?? '').not.toContain('失败')

@@ -52,7 +52,7 @@ const settle = async () => {
   go()
   for (let round = 0; round < 10; round++) await flushPromises()
 }
-const theSwitch = () => {
+const switchState = () => {
   const { element } = page.get<HTMLButtonElement>('[role=switch]')
   if (element.disabled) return 'resting'
   return element.getAttribute('aria-checked') === 'true' ? 'on' : 'off'
@@ -60,10 +60,10 @@ const theSwitch = () => {
 
 test('shows no holdings and disables the switch before the settings are loaded', async () => {
   expect(page.text()).not.toContain('组合内暂无持仓系统资产')
-  expect(theSwitch()).toBe('resting')
+  expect(switchState()).toBe('resting')
   config = { xirr_enabled: true }
   await settle()
-  expect([theSwitch(), page.get('h2').text()]).toEqual(['on', '家底'])
+  expect([switchState(), page.get('h2').text()]).toEqual(['on', '家底'])
   expect(page.text()).toContain('组合内暂无持仓系统资产')
 })
 
@@ -76,7 +76,7 @@ test("doesn't show settings that couldn't be loaded as an empty portfolio, and r
   await press('重新加载')
   await settle()
   expect(page.text()).toContain('组合内 2 个持仓系统资产已全部开启年化')
-  expect(theSwitch()).toBe('off')
+  expect(switchState()).toBe('off')
 })
 
 test('the switch shows the last choice, and undoes what the backend refuses', async () => {
@@ -84,15 +84,15 @@ test('the switch shows the last choice, and undoes what the backend refuses', as
   slow = new Promise((resolve) => (go = resolve))
   for (const seen of ['on', 'off', 'on']) {
     await press('计算组合年化')
-    expect(theSwitch()).toBe(seen)
+    expect(switchState()).toBe(seen)
   }
   await settle()
-  expect([theSwitch(), saved.at(-1), openLayers.toast?.title]).toEqual(['on', true, '组合年化已开启'])
+  expect([switchState(), saved.at(-1), openLayers.toast?.title]).toEqual(['on', true, '组合年化已开启'])
 
   refusal = '今天不行'
   await press('计算组合年化')
   await settle()
-  expect([theSwitch(), openLayers.toast?.title]).toEqual(['on', '今天不行'])
+  expect([switchState(), openLayers.toast?.title]).toEqual(['on', '今天不行'])
 })
 
 test('masks codes together with names', async () => {

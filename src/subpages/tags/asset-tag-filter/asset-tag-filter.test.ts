@@ -18,7 +18,7 @@ let typeId: string
 const settle = async () => {
   for (let round = 0; round < 20; round++) await flushPromises()
 }
-const says = () => page.element.textContent ?? ''
+const pageText = () => page.element.textContent ?? ''
 async function type(text: string) {
   await page.find('input').setValue(text)
   await page.find('input').trigger('keydown', { key: 'Enter' })
@@ -53,25 +53,25 @@ test('a tapped chart group finds its holdings by tag names, and a search text re
   const address = `subpages/portfolio/asset-tag-filter/asset-tag-filter?source=allocation_tree&tags=${tags}`
   page = await openPage(address, AssetTagFilter)
   await settle()
-  expect(says()).toMatch(/50%\+自用.*共匹配 1 个资产.*旧车/)
+  expect(pageText()).toMatch(/50%\+自用.*共匹配 1 个资产.*旧车/)
 
   await type('存')
-  expect(says()).toMatch(/共匹配 1 个资产.*存款/)
-  expect(says()).not.toContain('自用')
+  expect(pageText()).toMatch(/共匹配 1 个资产.*存款/)
+  expect(pageText()).not.toContain('自用')
   await type('没有')
-  expect(says()).toContain('未找到「没有」')
+  expect(pageText()).toContain('未找到「没有」')
 })
 
 test('reports a failed search and retries it', async () => {
   page = await openPage('subpages/portfolio/asset-tag-filter/asset-tag-filter', AssetTagFilter)
   await settle()
-  expect(says()).toContain('输入名称或代码，快速找到资产')
+  expect(pageText()).toContain('输入名称或代码，快速找到资产')
   setTransport(async () => Response.json({}, { status: 400 }))
   await type('存')
-  expect(says()).toContain('搜索失败')
-  expect(says()).not.toContain('未找到')
+  expect(pageText()).toContain('搜索失败')
+  expect(pageText()).not.toContain('未找到')
   setTransport(backend.answer)
   await press('重新加载')
   await settle()
-  expect(says()).toContain('存款')
+  expect(pageText()).toContain('存款')
 })

@@ -33,7 +33,7 @@ afterEach(() => {
 })
 
 /** Creates a holding of 100 units with one purchase. */
-async function hold(code: string, change: object = {}): Promise<Asset> {
+async function createHolding(code: string, change: object = {}): Promise<Asset> {
   const { id } = await call(createPortfolio, { body: { name: '养老' } })
   const [instrument] = await call(searchInstruments, { keyword: code })
   const { name, type } = instrument!
@@ -69,7 +69,7 @@ const input = (name: string) => page!.get<HTMLInputElement>(`[role=group][aria-l
 const valueOf = (name: string) => input(name).element.value
 
 test('corrects a Hong Kong Connect purchase in CNY, and includes the fee in its cost', async () => {
-  const asset = await hold('09826', { is_hk_connect: true, first_tx_amount: 480 })
+  const asset = await createHolding('09826', { is_hk_connect: true, first_tx_amount: 480 })
   const note = { hkConnect: true, hkTradeAmount: 480, hkFee: 12, price: 6, quantity: 100 }
   const { id } = await call(createTransaction, {
     body: buildTransactionPayload({ asset, type: 'buy', date: '2026-03-02', ...note }),
@@ -89,7 +89,7 @@ test.each<[string, boolean, string[]]>([
   ['on', true, ['90.00', '¥90.00', '¥81.00']],
   ['off', false, ['111.11', '¥100.00', '¥90.00']],
 ])('a taxed dividend stays what it was when Hong Kong Connect is switched %s', async (_, on, shown) => {
-  const asset = await hold('09826', { is_hk_connect: !on, first_tx_amount: 480 })
+  const asset = await createHolding('09826', { is_hk_connect: !on, first_tx_amount: 480 })
   const paid = { date: '2026-03-02', dividendType: 'cash', exchangeRate: 0.9, hkConnect: !on } as const
   const { id } = await call(createTransaction, {
     body: buildTransactionPayload({
@@ -118,7 +118,7 @@ test.each<[string, boolean, string[]]>([
 })
 
 test('warns about a corrected sale only if it exceeds the quantity without it', async () => {
-  const asset = await hold('980101')
+  const asset = await createHolding('980101')
   const { id } = await call(createTransaction, {
     body: buildTransactionPayload({
       asset,
@@ -148,7 +148,7 @@ test('warns about a corrected sale only if it exceeds the quantity without it', 
 })
 
 test('changes a dividend to a reinvestment with the price of its date, and units that match its total', async () => {
-  const asset = await hold('980201')
+  const asset = await createHolding('980201')
   const paid = { date: '2026-03-02', dividendType: 'cash', originalAmount: 20 } as const
   const { id } = await call(createTransaction, {
     body: buildTransactionPayload({ asset, type: 'dividend', ...paid }),
@@ -165,7 +165,7 @@ test('changes a dividend to a reinvestment with the price of its date, and units
 })
 
 test('shows the exchange rate of the new date if a transaction is moved', async () => {
-  const asset = await hold('LKSP', { first_tx_price: 200 })
+  const asset = await createHolding('LKSP', { first_tx_price: 200 })
   const [{ id } = { id: '' }] = await call(getTransactions, { asset_id: asset.id })
   await edit(id)
   const before = page!.get('.exchange').text()

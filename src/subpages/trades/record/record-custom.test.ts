@@ -20,7 +20,7 @@ let deposit: Asset
 let hidesRate: boolean
 let previewed: { amount: number; original_amount: number; exchange_rate: number }[]
 
-async function begin(currency = 'CNY') {
+async function openForm(currency = 'CNY') {
   const { id } = await call(createPortfolio, { body: { name: '养老' } })
   const worth = { original_currency: currency, original_amount: 50_000, amount: 50_000 }
   deposit = await call(createAsset, {
@@ -67,7 +67,7 @@ const books = async () => {
 }
 
 test('never converts a foreign amount at 1:1 while its exchange rate is loading', async () => {
-  await begin('USD')
+  await openForm('USD')
   hidesRate = true
   network.fault = (path) => (path.includes('/exchange-rates/') ? 'refused' : undefined)
   await open()
@@ -86,7 +86,7 @@ test('never converts a foreign amount at 1:1 while its exchange rate is loading'
 })
 
 test('saves what the preview shows once, and reports only its magnitude to the usage statistics', async () => {
-  await begin()
+  await openForm()
   const track = vi.spyOn(analytics, 'track')
   await open()
   await type('请输入金额', '4321.5')
@@ -102,7 +102,7 @@ test('saves what the preview shows once, and reports only its magnitude to the u
 })
 
 test('saves a correction and its profit as one entry, however often the response is lost', async () => {
-  await begin()
+  await openForm()
   await open()
   await pressAndSettle('修正')
   await type('请输入最新总资产', '60000')
@@ -119,7 +119,7 @@ test('saves a correction and its profit as one entry, however often the response
 })
 
 test('reports a refused profit, and keeps the correction', async () => {
-  await begin()
+  await openForm()
   await open()
   await pressAndSettle('修正')
   await type('请输入最新总资产', '60000')
@@ -131,7 +131,7 @@ test('reports a refused profit, and keeps the correction', async () => {
 })
 
 test("doesn't compare a correction of an earlier date with today's value", async () => {
-  await begin()
+  await openForm()
   await open()
   await pressAndSettle('修正')
   await type('请输入最新总资产', '49000')
@@ -142,7 +142,7 @@ test("doesn't compare a correction of an earlier date with today's value", async
 })
 
 test('shows a correction again if the value has changed meanwhile', async () => {
-  await begin()
+  await openForm()
   await open()
   await pressAndSettle('修正')
   await type('请输入最新总资产', '60000')

@@ -32,7 +32,7 @@ interface Axis {
   axisLabel: { interval: (index: number) => boolean; formatter: (value: unknown) => string; color?: string }
 }
 
-const stars = (text: string) => text.replace(/[\d.,]+/, '****')
+const maskFigure = (text: string) => text.replace(/[\d.,]+/, '****')
 
 function build(
   type: string,
@@ -276,7 +276,12 @@ describe('pies and rings', () => {
 
   test('show the total in the middle of a ring', () => {
     const middle = (ringCenterConfig: object) => {
-      const drawn = build('ring', slices, {}, { ringCenterConfig, currencyPrefix: '$', maskFormatted: stars })
+      const drawn = build(
+        'ring',
+        slices,
+        {},
+        { ringCenterConfig, currencyPrefix: '$', maskFormatted: maskFigure },
+      )
       return drawn.graphic?.[0]?.children.map(({ style }) => style.text) ?? drawn.title?.text
     }
     expect(middle({})).toBe('组合构成')
