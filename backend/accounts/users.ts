@@ -19,7 +19,6 @@ const hashToken = (token: string) => createHash('sha256').update(token).digest('
 export const userOf = (account: Account): StoredUser =>
   account.get('users', account.id) ?? fail(401, '请先登录')
 
-/** Whether the user is an operator. */
 export const isOperator = (account: Account) => userOf(account).role === 'admin'
 
 /** Throws if the user isn't an operator. */

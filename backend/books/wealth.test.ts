@@ -10,7 +10,7 @@ import { assetRecord, recordSources } from './assets/assetRecord'
 import { createHolding } from './assets/creation'
 import { bookCash, cashAccounts, ensureCashAccount } from './cash/cash'
 import { chartData } from './charts/chartData'
-import type { Drawn } from './charts/charts'
+import type { ChartContent } from './charts/charts'
 import { defaultDisplay } from './display'
 import { homeStats } from './home/homeStats'
 import { homeTrend } from './home/homeTrend'
@@ -67,7 +67,7 @@ function bookMoney(currency: string, amount: number) {
 }
 
 const classes = systemTypes.find(({ id }) => id === 'asset_category')!
-const trendChart: Drawn = {
+const trendChart: ChartContent = {
   chart_type: 'area',
   scenario: 'trend',
   target_type: 'asset',

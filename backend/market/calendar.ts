@@ -72,7 +72,7 @@ export function tradingDayUpTo(market: Calendar, day: number): number {
 
 export const tradingDayBefore = (market: Calendar, day: number) => tradingDayUpTo(market, day - 1)
 
-/** The same for dates as texts. */
+/** `tradingDayUpTo` and `tradingDayBefore` for dates as texts. */
 export const tradingDateUpTo = (market: Calendar, date: string) => toDate(tradingDayUpTo(market, toDay(date)))
 export const tradingDateBefore = (market: Calendar, date: string) =>
   toDate(tradingDayBefore(market, toDay(date)))

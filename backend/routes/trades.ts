@@ -148,24 +148,24 @@ export const trades = [
   serve(getFeeItems, () => ({ scenes: { hk_connect: { buy: feeItems, sell: feeItems } } })),
 ]
 
-interface Place {
+interface Paging {
   skip?: string
   limit?: string
 }
 
-function page<Item>(items: Item[], { skip = '0', limit = '20' }: Place): Item[] {
+function page<Item>(items: Item[], { skip = '0', limit = '20' }: Paging): Item[] {
   const from = Math.max(0, Number(skip) || 0)
   return items.slice(from, from + Math.min(2000, Math.max(1, Number(limit) || 20)))
 }
 
-interface Asked extends Place {
+interface PageFilter extends Paging {
   portfolio_id?: string
   asset_id?: string
   type?: string
 }
 
 /** The transactions of one or all portfolios, newest first. */
-function recordedPage(account: Account, { portfolio_id, asset_id, type, ...paging }: Asked) {
+function recordedPage(account: Account, { portfolio_id, asset_id, type, ...paging }: PageFilter) {
   const { book } = account
   const held = book
     .holdings()

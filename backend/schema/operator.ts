@@ -1,6 +1,5 @@
 import type { TaskExecution } from '../../src/api/operator'
 
-/** A stored execution of a task. */
 export interface StoredRun extends TaskExecution {
   /** When it was requested. */
   at: string

@@ -5,7 +5,6 @@ import type {
   RecurringRecordStatus,
 } from '../../src/api/plans'
 
-/** A stored plan. */
 export type StoredPlan = Omit<RecurringPlan, 'executed_count' | 'portfolio_name' | 'exchange_rate'> & {
   /** The date of the last execution, so that a changed schedule doesn't execute it twice on one day. */
   last_date?: string

@@ -1,6 +1,5 @@
 import type { Portfolio, PortfolioDisplaySettings } from '../../src/api/portfolios'
 
-/** A stored portfolio. */
 export type StoredPortfolio = Required<
   Pick<
     Portfolio,

@@ -65,7 +65,7 @@ export interface StatementParseResult {
   summary_check?: { declared: boolean; consistent?: boolean; mismatch?: string[] }
 }
 
-interface Wanted {
+interface AssetReference {
   asset_id: string
 }
 
@@ -77,12 +77,12 @@ export const parseTradePictures = postQuery(
 export const getStatementPrompt = postQuery(
   '/imports/statement/prompt',
   record<{ prompt?: string; from_config?: boolean }>('from_config'),
-  jsonBody<{ assets: Wanted[] }>(),
+  jsonBody<{ assets: AssetReference[] }>(),
 )
 export const parseStatement = postQuery(
   '/imports/statement/parse',
   record<StatementParseResult>('success'),
-  jsonBody<{ text: string; assets: Wanted[]; format: 'auto' }>(),
+  jsonBody<{ text: string; assets: AssetReference[]; format: 'auto' }>(),
 )
 
 // Holdings

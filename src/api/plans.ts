@@ -54,7 +54,6 @@ export interface RecurringRecord {
   type: RecurringPlanType | (string & {})
   status?: RecurringRecordStatus | (string & {})
   invest_mode?: RecurringPlanPayload['invest_mode']
-  /** The scheduled date. */
   scheduled_date?: string
   /** The date of the transaction. */
   date?: string

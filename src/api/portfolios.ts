@@ -145,7 +145,6 @@ export interface PortfolioDay {
   display_amount?: Figure
 }
 
-/** A holding on that day. */
 export interface PortfolioDayHolding {
   id: string
   assetName: string

@@ -150,47 +150,47 @@ export interface AssetUpdateStatus {
   pending_assets: WaitingAsset[]
 }
 
-interface Longest {
+interface LimitParam {
   limit: number
 }
-interface OfPortfolio extends Longest {
+interface PortfolioParams extends LimitParam {
   /** If missing, all portfolios. */
   portfolio_id?: string
 }
 export type ProfitOrder = 'pnl' | 'rate'
-interface Sorted {
+interface SortParam {
   sort_by: ProfitOrder
 }
 
 export const getProfitPortfolios = get(
   '/analysis/profit/portfolios',
   record<Ranking<HoldingPortfolioRow>>('profit_top'),
-  queryParams<Longest & Sorted>(),
+  queryParams<LimitParam & SortParam>(),
 )
 export const getProfitAssets = get(
   '/analysis/profit/assets',
   record<Ranking<HoldingAssetRow>>('profit_top'),
-  queryParams<OfPortfolio & Sorted>(),
+  queryParams<PortfolioParams & SortParam>(),
 )
 export const getCumulativeProfitPortfolios = get(
   '/analysis/profit/cumulative/portfolios',
   record<Ranking<CumulativePortfolioRow> & { coverage?: CumulativeCoverage }>('profit_top'),
-  queryParams<Longest>(),
+  queryParams<LimitParam>(),
 )
 export const getCumulativeProfitAssets = get(
   '/analysis/profit/cumulative/assets',
   record<Ranking<CumulativeAssetRow>>('profit_top'),
-  queryParams<OfPortfolio>(),
+  queryParams<PortfolioParams>(),
 )
 export const getXirrPortfolios = get(
   '/analysis/profit/xirr/portfolios',
   record<Ranking<XirrPortfolioRow>>('profit_top'),
-  queryParams<Longest>(),
+  queryParams<LimitParam>(),
 )
 export const getXirrAssets = get(
   '/analysis/profit/xirr/assets',
   record<Ranking<XirrAssetRow>>('profit_top'),
-  queryParams<OfPortfolio>(),
+  queryParams<PortfolioParams>(),
 )
 export const getTodayRanking = get(
   '/analysis/profit/today-rank',

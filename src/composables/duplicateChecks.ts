@@ -5,7 +5,7 @@ import type { AnyMutation, Attempt, Mutation, Relation } from './useMutation'
  * The checks before `useMutation` sends a job: it may be stored already, by an attempt that got no response. They
  * resolve to undefined if the user cancels.
  */
-interface Checked {
+interface Decision {
   /** An earlier attempt whose idempotency key the job reuses, so that the backend stores only one of the two. */
   sameKeyAs?: Attempt
   hadDuplicate: boolean
@@ -16,7 +16,7 @@ export async function checkWithKeys<Duplicate>(
   job: Mutation<unknown, Duplicate>,
   relation: Relation,
   unconfirmed?: Attempt,
-): Promise<Checked | undefined> {
+): Promise<Decision | undefined> {
   if (relation === 'the same again') return { sameKeyAs: unconfirmed, hadDuplicate: false }
   const mayBeStored = relation === 'alike'
   const needsSearch = mayBeStored || job.allowDuplicate !== undefined
@@ -29,7 +29,7 @@ export async function checkWithoutKeys<Duplicate>(
   job: Mutation<unknown, Duplicate>,
   relation: Relation,
   unconfirmed?: Attempt,
-): Promise<Checked | undefined> {
+): Promise<Decision | undefined> {
   const isDifferent = relation === 'something else' && !overwrites(job, unconfirmed!.jobs)
   if (isDifferent && !(await allowsBoth(unconfirmed!))) return undefined
   const isRetry = relation === 'the same again'
@@ -59,7 +59,7 @@ export async function searchDuplicate<Duplicate>({
 async function searchAndAsk<Duplicate>(
   job: Mutation<unknown, Duplicate>,
   mayBeStored: boolean,
-): Promise<Checked | undefined> {
+): Promise<Decision | undefined> {
   const duplicate = await searchDuplicate(job)
   if (duplicate && !(await allowsDuplicate(duplicate, job, mayBeStored))) return undefined
   return { hadDuplicate: Boolean(duplicate) }

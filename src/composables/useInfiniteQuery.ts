@@ -3,21 +3,21 @@ import type { Endpoint, RequestOf, ResponseOf } from '@/api/endpoint'
 import { useQuery, type QueryOptions } from '@/composables/useQuery'
 import { call, type CallOptions } from '@/utils/call'
 
-interface Slice<Item> {
+interface LoadedItems<Item> {
   items: Item[]
   total: number
   /** The total reported by the backend, if any. */
   counted?: number
 }
 
-type SliceOf<E> =
+type ItemOf<E> =
   ResponseOf<E> extends { items: (infer Item)[] } | { records: (infer Item)[] } | { list: (infer Item)[] }
     ? Item
     : never
-type Place = 'skip' | 'limit' | 'page' | 'page_size' | 'size'
+type PagingParam = 'skip' | 'limit' | 'page' | 'page_size' | 'size'
 
 /** The response formats of paged endpoints. Without a total, a full page means that there may be another. */
-interface Piece<Item> {
+interface PageResponse<Item> {
   items?: Item[]
   records?: Item[]
   list?: Item[]
@@ -41,22 +41,22 @@ interface Options<Item> extends Pick<QueryOptions<never, never>, 'staleTime' | '
  */
 export function useInfiniteQuery<E extends Endpoint>(
   endpoint: E,
-  getParams: () => Omit<RequestOf<E>, Place> | undefined,
+  getParams: () => Omit<RequestOf<E>, PagingParam> | undefined,
   {
     pageSize = 20,
     byPage,
     idOf = (item) => (item as { id?: unknown }).id,
     ...options
-  }: Options<SliceOf<E>> = {},
+  }: Options<ItemOf<E>> = {},
 ) {
-  type Item = SliceOf<E>
-  type Params = Omit<RequestOf<E>, Place>
+  type Item = ItemOf<E>
+  type Params = Omit<RequestOf<E>, PagingParam>
 
-  async function fetchPage(params: Params, skip: number, display: CallOptions): Promise<Slice<Item>> {
+  async function fetchPage(params: Params, skip: number, display: CallOptions): Promise<LoadedItems<Item>> {
     // Calculated from the rows already loaded: if new rows were added at the top, this page repeats some of them.
     const page = Math.ceil(skip / pageSize)
     const paging = byPage ? { page: page + 1, [byPage]: pageSize } : { skip, limit: pageSize }
-    const response = (await call(endpoint, { ...params, ...paging } as never, display)) as Piece<Item>
+    const response = (await call(endpoint, { ...params, ...paging } as never, display)) as PageResponse<Item>
     const items = response.items ?? response.records ?? response.list ?? []
     const loadedCount = (byPage ? page * pageSize : skip) + items.length
     const total = response.total ?? loadedCount + Number(items.length >= pageSize)
@@ -66,7 +66,7 @@ export function useInfiniteQuery<E extends Endpoint>(
   /** How many rows the user has scrolled through, and for which query. Another query starts at the top. */
   let seen = { key: '', count: 0 }
 
-  async function fetchLoadedPages(params: Params, display: CallOptions): Promise<Slice<Item>> {
+  async function fetchLoadedPages(params: Params, display: CallOptions): Promise<LoadedItems<Item>> {
     const key = JSON.stringify(params)
     const count = key === seen.key ? seen.count : 0
     let loaded = await fetchPage(params, 0, display)
@@ -80,7 +80,7 @@ export function useInfiniteQuery<E extends Endpoint>(
   }
 
   const name = `list ${endpoint.path}`
-  const list = useQuery<Params, Slice<Item>>(fetchLoadedPages, getParams, {
+  const list = useQuery<Params, LoadedItems<Item>>(fetchLoadedPages, getParams, {
     ...options,
     name,
     about: endpoint,
@@ -108,7 +108,7 @@ export function useInfiniteQuery<E extends Endpoint>(
     isLoadingMore.value = false
   }
 
-  async function add(params: Params, next: Slice<Item>): Promise<void> {
+  async function add(params: Params, next: LoadedItems<Item>): Promise<void> {
     const key = JSON.stringify(params)
     const { counted = 0 } = list.data.value ?? {}
     if (next.counted !== undefined && next.counted < counted) {
@@ -142,10 +142,10 @@ export function useInfiniteQuery<E extends Endpoint>(
 }
 
 function appendPage<Item>(
-  loaded: Slice<Item>,
-  next: Slice<Item>,
+  loaded: LoadedItems<Item>,
+  next: LoadedItems<Item>,
   idOf: (item: Item) => unknown,
-): Slice<Item> {
+): LoadedItems<Item> {
   const ids = new Set(loaded.items.map(idOf))
   const added = next.items.filter((item) => idOf(item) === undefined || !ids.has(idOf(item)))
   const items = [...loaded.items, ...added]

@@ -3,7 +3,7 @@ import { showToast } from '@/platform/dialogs'
 import { serverReason } from '@/utils/toast'
 
 /** What the user confirms: the data to be saved, and the result that the backend calculated for it. */
-export interface Shown<Draft, Result> {
+export interface PreviewData<Draft, Result> {
   readonly draft: Draft
   readonly result: Result
 }
@@ -19,7 +19,7 @@ export function usePreview<Draft, Result>(options: {
   draft(): Draft | undefined | Promise<Draft | undefined>
   calculate(draft: Draft): Promise<Result>
 }) {
-  const shown = shallowRef<Shown<Draft, Result>>()
+  const shown = shallowRef<PreviewData<Draft, Result>>()
   const isOpen = shallowRef(false)
   const isFetching = shallowRef(false)
   let isUnmounted = false

@@ -13,8 +13,8 @@ export function usePreviousData<Params, Data>(
   restore: (former: Params) => void,
   failed = '加载失败',
 ) {
-  type Shown = { params: Params; data: Data } | undefined
-  const shown = computed<Shown>((before) => {
+  type LoadedData = { params: Params; data: Data } | undefined
+  const shown = computed<LoadedData>((before) => {
     const data = query.data.value
     const params = query.shown.value
     if (data !== undefined && params !== undefined) return { params, data }

@@ -62,7 +62,7 @@ const pollEvery = 2000
 const maxPolls = 90
 
 /**
- * Requests data and keeps it current: refetches when the page shows, when the question changes, and after each write
+ * Requests data and keeps it current: refetches when the page shows, when the parameters change, and after each write
  * that may have changed the response. Hidden pages send no requests. Components read `data`, `state` and `problem`;
  * `reload` is for pull-to-refresh and retry buttons, `change` for optimistic updates.
  */
@@ -98,12 +98,12 @@ export function useQuery<Params extends object, Data>(
     const params = user.ledgerOwner || options.allowSignedOut ? getParams() : undefined
     return params && { params, key: queryKey(user.ledgerOwner, name, params) }
   })
-  /** The question on screen and its cache entry. Doesn't change while the page is hidden. */
-  const current = shallowRef<{ params: Params; entry: QueryEntry<Data>; outlived?: Data }>()
+  /** The parameters whose data is on screen, with the cache entry. Doesn't change while the page is hidden. */
+  const current = shallowRef<{ params: Params; entry: QueryEntry<Data>; hiddenData?: Data }>()
   const data = computed(() => {
-    const { entry, outlived } = current.value ?? {}
+    const { entry, hiddenData } = current.value ?? {}
     const value = entry?.data.value
-    return value === outlived ? undefined : value
+    return value === hiddenData ? undefined : value
   })
   const isSeen = () => isVisible() && data.value !== undefined
 
@@ -119,10 +119,10 @@ export function useQuery<Params extends object, Data>(
       entry.data.value = undefined
       readCopy(next.params, entry)
     }
-    // Stale, but still shown on pages below this one: hide it here only.
-    const outlived = isStaleInBackground(entry) ? (entry.data.value ?? undefined) : undefined
+    // Stale data that pages below this one still show: hide it on this page only.
+    const hiddenData = isStaleInBackground(entry) ? (entry.data.value ?? undefined) : undefined
     entry.observers.add(isSeen)
-    current.value = { params: next.params, entry, outlived }
+    current.value = { params: next.params, entry, hiddenData }
   }
 
   function readCopy(params: Params, entry: QueryEntry<Data>) {
@@ -148,7 +148,7 @@ export function useQuery<Params extends object, Data>(
     if (entry && !isFresh(entry, options.staleTime ?? 0)) void load()
   }
 
-  // Synchronous, so that the old response is never drawn for a new question. Also runs when a new day begins, so that
+  // Synchronous, so that the old response is never drawn for new parameters. Also runs when a new day begins, so that
   // no page mixes figures of two days.
   watch(
     [() => wantedQuery.value?.key, isVisible, getTodayString],

@@ -150,7 +150,7 @@ export function matchResponse({ kind, member }: ResponseShape, body: unknown): u
   return isError || (typeof body.code === 'number' && 'data' in body) ? undefined : body
 }
 
-interface Failed {
+interface FailedCall {
   errMsg?: string
   statusCode?: number
   data?: unknown
@@ -158,7 +158,7 @@ interface Failed {
 }
 
 /** Reports an unreadable response like any other error. */
-function failed(failure: Failed, sent: RequestOptions): Failed {
+function failed(failure: FailedCall, sent: RequestOptions): FailedCall {
   if (failure.errMsg !== undefined) {
     failure._errorNotified = showTransportError({ errMsg: failure.errMsg }, sent)
   } else if (sent.errorDisplay !== 'silent') {

@@ -8,7 +8,7 @@ export const deepCopy = <Form>(form: Form) => JSON.parse(JSON.stringify(form)) a
 export type LinkedFields<Form> = (keyof Form & string)[][]
 
 /**
- * Applies the user's changes (from `before` to `mine`) to the current record. Fields are merged one by one, and lists
+ * Applies the user's changes (from `before` to `edited`) to the current record. Fields are merged one by one, and lists
  * of items with ids by added, removed and changed items.
  */
 export function mergeEdits<Form extends object>(
@@ -19,30 +19,31 @@ export function mergeEdits<Form extends object>(
 ): Form {
   const [latest, former, changed] = [now, before, edited] as [Fields, Fields, Fields]
   const isEdited = (field: string) => !isSame(changed[field], former[field])
-  const settled = Object.keys({ ...latest, ...changed }).map((field) => {
+  const mergedFields = Object.keys({ ...latest, ...changed }).map((field) => {
     const group = together.find((fields) => fields.some((one) => one === field))
     const value = group?.some(isEdited) ? changed[field] : merge(latest[field], former[field], changed[field])
     return [field, value]
   })
-  return Object.fromEntries(settled.filter(([, value]) => value !== undefined)) as Form
+  return Object.fromEntries(mergedFields.filter(([, value]) => value !== undefined)) as Form
 }
 
 type Fields = Record<string, unknown>
 /** An id, or an item with an id. New items have none yet. */
-type Known = string | { id: string | null; key?: unknown }
+type ListItem = string | { id: string | null; key?: unknown }
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
-const idOf = (one: Known) => (typeof one === 'string' ? one : one.id)
-const areKnown = (list: unknown): list is Known[] =>
+const idOf = (one: ListItem) => (typeof one === 'string' ? one : one.id)
+const areListItems = (list: unknown): list is ListItem[] =>
   Array.isArray(list) && list.every((one) => typeof one === 'string' || 'id' in Object(one))
-const findSame = (list: Known[], one: Known) => list.find((other) => idOf(other) === idOf(one))
-const contentOf = (one: Known) => (typeof one === 'string' ? one : { ...one, id: null, key: null })
+const findSame = (list: ListItem[], one: ListItem) => list.find((other) => idOf(other) === idOf(one))
+const contentOf = (one: ListItem) => (typeof one === 'string' ? one : { ...one, id: null, key: null })
 
 function merge(now: unknown, before: unknown, edited: unknown): unknown {
   if (isSame(edited, before)) return now
-  if (isSame(now, before) || !areKnown(now) || !areKnown(before) || !areKnown(edited)) return edited
+  if (isSame(now, before) || !areListItems(now) || !areListItems(before) || !areListItems(edited))
+    return edited
   const since = now.filter((one) => !findSame(before, one))
-  const ownItems = edited.flatMap((one) => {
+  const merged = edited.flatMap((one) => {
     // An earlier attempt may have stored the new item, although its response was lost.
     if (idOf(one) === null) return [since.find((other) => isSame(contentOf(other), contentOf(one))) ?? one]
     const latest = findSame(now, one)
@@ -51,5 +52,5 @@ function merge(now: unknown, before: unknown, edited: unknown): unknown {
     if (!latest) return []
     return [typeof one === 'string' ? one : mergeEdits(latest as typeof one, former as typeof one, one)]
   })
-  return [...ownItems, ...since.filter((one) => !findSame(ownItems, one))]
+  return [...merged, ...since.filter((one) => !findSame(merged, one))]
 }

@@ -38,14 +38,14 @@ const defaults: PagePerfConfig = {
 /** A navigation longer ago isn't the reason why the page appeared. */
 const maxNavigationMs = 10_000
 
-interface Arrival {
+interface Measurement {
   showTs: number
   navMs: number | null
   firstFrameMs: number | null
   apiList: { start: number; end: number }[]
 }
 
-interface OpenRecord extends Arrival {
+interface OpenRecord extends Measurement {
   pagePath: string
   timer: ReturnType<typeof setTimeout>
 }
@@ -72,7 +72,7 @@ let queuedInRun = 0
 let lastShow = { path: '', time: 0 }
 let lastNavigationTime = 0
 /** The page that appeared last, until it calls `startPagePerf`: its first requests are sent before that. */
-let arrival: Arrival | undefined
+let latest: Measurement | undefined
 let open: OpenRecord | undefined
 
 /** Only the first call has an effect. */
@@ -92,18 +92,18 @@ export function initPagePerf(options: { getContext: Context; config?: Partial<Pa
   setInterval(flushPagePerf, config.flushInterval * 1000)
   watch(
     () => (topPage.value?.lifecycle.visible.value ? topPage.value : undefined),
-    (page) => (arrival = page && startMeasurement()),
+    (page) => (latest = page && startMeasurement()),
     { immediate: true, flush: 'sync' },
   )
 }
 
-function startMeasurement(): Arrival {
+function startMeasurement(): Measurement {
   const now = Date.now()
   const sinceNavigation = now - lastNavigationTime
   const cameByNavigation =
     lastNavigationTime > 0 && sinceNavigation >= 0 && sinceNavigation <= maxNavigationMs
   lastNavigationTime = 0
-  const arrived: Arrival = {
+  const measurement: Measurement = {
     showTs: now,
     navMs: cameByNavigation ? sinceNavigation : null,
     firstFrameMs: null,
@@ -111,10 +111,10 @@ function startMeasurement(): Arrival {
   }
   requestAnimationFrame(() =>
     requestAnimationFrame(() => {
-      arrived.firstFrameMs = Date.now() - now
+      measurement.firstFrameMs = Date.now() - now
     }),
   )
-  return arrived
+  return measurement
 }
 
 /** Called by the page that appeared, with its path. The measurement starts when it appeared, not with this call. */
@@ -122,8 +122,8 @@ export function startPagePerf(pagePath: string): void {
   if (!started || !config.enabled || !pagePath) return
   const now = Date.now()
   const isSamePage = pagePath === lastShow.path && now - lastShow.time < config.samePageSuppressMs
-  const arrived = arrival
-  arrival = undefined
+  const arrived = latest
+  latest = undefined
   lastShow = { path: pagePath, time: now }
   if (isSamePage) return
   reportPagePerf()
@@ -144,7 +144,7 @@ export function recordPagePerfApi(
   call: { url: string; isPrefetch?: boolean },
 ): void {
   if (!started || !config.enabled || call.isPrefetch || isTelemetryAddress(call.url)) return
-  const page = [arrival, open].find((visit) => visit && start >= visit.showTs)
+  const page = [latest, open].find((visit) => visit && start >= visit.showTs)
   if (page && start - page.showTs <= config.windowMs) page.apiList.push({ start, end })
 }
 

@@ -68,7 +68,7 @@ const facts = ['trade_date', 'direction', 'sub_type', 'amount', 'price', 'quanti
 const presentFacts = (item: TradeParseItem) => facts.filter((fact) => item[fact])
 
 /** A row of a picture, with the data that distinguishes it from others on the same day. */
-interface Listed {
+interface ListedItem {
   item: TradeParseItem
   picture: number
   /** All digits in the row apart from the figures, e.g. its time. */
@@ -78,7 +78,7 @@ interface Listed {
 }
 
 /** Screenshots of a long list overlap, so two pictures may contain the same row, possibly cut off in one of them. */
-function isSameRow(one: Listed, other: Listed): boolean {
+function isSameRow(one: ListedItem, other: ListedItem): boolean {
   if (!one.digits.includes(other.digits) && !other.digits.includes(one.digits)) return false
   const [some, all] = [presentFacts(one.item), presentFacts(other.item)].sort(
     (a, b) => a.length - b.length,
@@ -91,9 +91,9 @@ function isSameRow(one: Listed, other: Listed): boolean {
  * Orders are often executed in equal parts at different times. Times are only compared within one picture, as the
  * same row may be read differently in another one.
  */
-function isSeparate({ item, picture, digits }: Listed, earlier: Listed[]): boolean {
+function isSeparate({ item, picture, digits }: ListedItem, earlier: ListedItem[]): boolean {
   const equal = earlier.filter((one) => facts.every((fact) => one.item[fact] === item[fact]))
-  const isOther = (one: Listed) =>
+  const isOther = (one: ListedItem) =>
     one.picture === picture && one.digits !== digits && one.digits.length === digits.length
   return equal.length > 0 && equal.every(isOther)
 }
@@ -103,7 +103,7 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
   const holding = requireHolding(account, body.asset_id)
   const target = findInstrument(holding.system_asset_id) ?? fail(422, '自定义资产不支持截图导入')
   const ignored = new Map<string, number>()
-  const listed: Listed[] = []
+  const listed: ListedItem[] = []
   let rows_seen = 0
   for (const [picture, texts] of pictures.entries()) {
     // A page about only this asset contains its name once, at the top.

@@ -17,7 +17,6 @@ export interface CashBook {
   accounts(): StoredCashAccount[]
   /** In the order in which they were recorded. */
   entries(currency: string): CashEntry[]
-  /** The cash entries of a trade. */
   entriesOf(tradeId: string): CashEntry[]
   /** The days with movements, oldest first. */
   days(currency: string): CashDay[]

@@ -5,7 +5,7 @@ import type { Account } from '../../accounts/account'
 import { mainCurrency } from '../display'
 import { profitMonths } from '../profit/periods'
 import { listTagTypes } from '../tags/tagTypes'
-import type { Drawn } from './charts'
+import type { ChartContent } from './charts'
 import { flowOf, groupParts, slicesOf } from './composition'
 import { chartParts } from './parts'
 import { portfoliosIn } from './scope'
@@ -16,7 +16,7 @@ const emptyChart = (hint: string): ChartData => ({ empty: true, hint })
 /** The data of a chart, calculated from the user's holdings, their tags and history. */
 export function chartData(
   account: Account,
-  chart: Drawn,
+  chart: ChartContent,
   params: { range: string; year: number },
 ): ChartData {
   const display_currency = mainCurrency(account)
@@ -25,7 +25,7 @@ export function chartData(
 
 function drawnData(
   account: Account,
-  chart: Drawn,
+  chart: ChartContent,
   { range, year }: { range: string; year: number },
 ): ChartData {
   const { chart_type, scenario, scope, advanced_config: config } = chart
@@ -61,7 +61,7 @@ function drawnData(
 }
 
 /** The profit of each month of a year, as on the profit page. */
-function monthlyProfit(account: Account, { scope }: Drawn, year: number): ChartData {
+function monthlyProfit(account: Account, { scope }: ChartContent, year: number): ChartData {
   const portfolios = scope.mode === 'all' ? [undefined] : portfoliosIn(account, scope).map(({ id }) => id)
   const years = portfolios.map((id) => profitMonths(account, year, id).months)
   const total = (index: number, figure: 'pnl' | 'display_pnl') => {

@@ -21,7 +21,7 @@ const layers: Partial<Record<string, [fewest: number, most: number]>> = {
 const maxLines = 5
 
 /** The part of a chart's definition that affects its data. */
-export type Drawn = Omit<ChartDraft, 'name' | 'time_range'>
+export type ChartContent = Omit<ChartDraft, 'name' | 'time_range'>
 
 /** Validates a chart in a request. */
 export const readDraft = (body: Body): Omit<ChartDraft, 'time_range'> => ({
@@ -29,7 +29,7 @@ export const readDraft = (body: Body): Omit<ChartDraft, 'time_range'> => ({
   name: readText(body.name, '图表名称', 50).trim() || fail(422, '请输入图表名称'),
 })
 
-export function readDrawn(body: Body): Drawn {
+export function readDrawn(body: Body): ChartContent {
   const scenario = oneOf(body.scenario, ['composition', 'trend'], '分析场景')
   const types = {
     composition: ['pie', 'bar', 'sunburst', 'sankey', 'allocation_tree'],

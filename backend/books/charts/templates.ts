@@ -2,7 +2,7 @@ import type { ChartData, ChartTemplate, HierarchyLevel } from '../../../src/api/
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { systemTypes, systemValueId } from '../tags/tagTypes'
-import { addChart, type Drawn } from './charts'
+import { addChart, type ChartContent } from './charts'
 import { flowOf, groupParts, slicesOf } from './composition'
 import type { ChartPart } from './parts'
 
@@ -12,7 +12,7 @@ interface Template {
   subtitle: string
   /** HTML. */
   description: string
-  chart: Pick<Drawn, 'chart_type' | 'scenario'> & Partial<Drawn>
+  chart: Pick<ChartContent, 'chart_type' | 'scenario'> & Partial<ChartContent>
 }
 
 const levels = (...ids: string[]): HierarchyLevel[] =>

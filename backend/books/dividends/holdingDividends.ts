@@ -256,7 +256,7 @@ export function receivedOf(account: Account, { holding, exDate, due, record }: H
   })
 }
 
-interface Foreign {
+interface ForeignAmount {
   amount: number
   currency: string
   /** The rate to CNY, if it isn't the official one. */
@@ -268,7 +268,7 @@ function toMoney(
   { today }: Account,
   { original_currency }: Holding,
   date: string,
-  { amount, currency, rate }: Foreign,
+  { amount, currency, rate }: ForeignAmount,
 ): Money {
   const day = date < today ? date : today
   const cny = round(amount * (rate || exchangeRate(currency, day)), 2)

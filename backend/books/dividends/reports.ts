@@ -73,8 +73,8 @@ function ranking(account: Account, dividends: HoldingDividend[]): RankedDividend
     const { book } = account
     const { holding } = group[0]!
     const parts = [...groupBy(group, (dividend) => dividend.holding.id).values()].map(toRankedShare)
-    const add = (key: keyof Earned) => sum(parts.map((part) => part[key]))
-    const earned: Earned = {
+    const add = (key: keyof EarnedTotals) => sum(parts.map((part) => part[key]))
+    const earned: EarnedTotals = {
       earned: add('earned'),
       display_earned: add('display_earned'),
       this_year_earned: add('this_year_earned'),
@@ -107,7 +107,10 @@ function ranking(account: Account, dividends: HoldingDividend[]): RankedDividend
     .sort((one, other) => other.total_earned - one.total_earned)
 }
 
-type Earned = Pick<RankedShare, 'earned' | 'display_earned' | 'this_year_earned' | 'display_this_year_earned'>
+type EarnedTotals = Pick<
+  RankedShare,
+  'earned' | 'display_earned' | 'this_year_earned' | 'display_this_year_earned'
+>
 
 /** The dividends of one holding, with the units held now. */
 function rankedShares(account: Account) {

@@ -93,6 +93,5 @@ export function yearlyPremium(policy: InsurancePolicy): number | undefined {
   return premium_amount === null ? undefined : premium_amount * (12 / premiumInterval[premium_frequency])
 }
 
-/** Converts an amount to CNY. */
 export const inCny = (amount: number | null | undefined, { currency }: InsurancePolicy, today: string) =>
   round((amount ?? 0) * exchangeRate(currency, today), 2)

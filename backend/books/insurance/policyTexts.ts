@@ -213,7 +213,7 @@ function readCoverage(text: string, draft: Draft): Draft {
   return from
 }
 
-interface Found {
+interface ReadPolicy {
   facts: Partial<Record<Label, string>>
   title?: string
   /** All texts, to find facts without a label. */
@@ -252,9 +252,9 @@ function withoutCovers(words: Word[]): Word[] {
 }
 
 /** Splits a picture with several policies: a new one starts where a fact is repeated. */
-function split(words: Word[]): Found[] {
-  const policies: Found[] = []
-  let current: Found | undefined
+function split(words: Word[]): ReadPolicy[] {
+  const policies: ReadPolicy[] = []
+  let current: ReadPolicy | undefined
   const startPolicy = () => {
     current = { facts: {}, texts: [] }
     policies.push(current)
@@ -265,7 +265,7 @@ function split(words: Word[]): Found[] {
     if (assigned.has(word)) continue
     const title = titleOf(word)
     if (title) {
-      // A name in a table repeats the title. A title without any facts was only a heading.
+      // A policy without facts except a name isn't complete: this title replaces that of a heading or table.
       const isAnew = !current || Object.keys(current.facts).some((label) => label !== 'name')
       const policy = isAnew || !current ? startPolicy() : current
       policy.title = title
@@ -302,7 +302,7 @@ const dropEmpty = <Value extends object>(value: Value): Value =>
   Object.fromEntries(Object.entries(value).filter(([, member]) => member !== undefined)) as Value
 
 function itemOf(
-  { facts, title, texts }: Found,
+  { facts, title, texts }: ReadPolicy,
   insurer: string | undefined,
 ): PolicyRecognitionItem | undefined {
   const name = facts.name ?? title

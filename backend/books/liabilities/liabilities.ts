@@ -164,7 +164,7 @@ export function addLiability(account: Account, body: Body): StoredLiability {
     create_time: account.clock.now().toISOString(),
   }
   account.put('liabilities', liability.id, liability)
-  move(account, liability.id, { txn_type: 'init', amount: round(owed, 2), txn_date: start_date })
+  addMovement(account, liability.id, { txn_type: 'init', amount: round(owed, 2), txn_date: start_date })
   return liability
 }
 
@@ -190,9 +190,9 @@ export function removeLiability(account: Account, id: string): void {
   account.remove('liabilities', id)
 }
 
-type Move = Pick<StoredMovement, 'txn_type' | 'amount' | 'txn_date'> & Partial<StoredMovement>
+type MovementDraft = Pick<StoredMovement, 'txn_type' | 'amount' | 'txn_date'> & Partial<StoredMovement>
 
-function move(account: Account, liability_id: string, movement: Move): StoredMovement {
+function addMovement(account: Account, liability_id: string, movement: MovementDraft): StoredMovement {
   const stored: StoredMovement = {
     id: account.newId(),
     liability_id,
@@ -245,7 +245,7 @@ export function repay(account: Account, id: string, repayment: Repayment): Store
   const payment_id = linked_asset_id
     ? savePayment(account, liability, linked_asset_id, { amount: paid.amount, date: paid.txn_date })
     : null
-  return move(account, id, { txn_type: 'repayment', ...paid, payment_id })
+  return addMovement(account, id, { txn_type: 'repayment', ...paid, payment_id })
 }
 
 /** Sets the outstanding amount and the principal. Undefined if nothing changes. */
@@ -261,7 +261,7 @@ export function correctDebt(account: Account, id: string, body: Body): StoredMov
   const amount = round(owed - debtOf(account, id).owed, 2)
   const remark = readText(body.remark, '备注').trim()
   if (!amount && !remark) return undefined
-  return move(account, id, {
+  return addMovement(account, id, {
     txn_type: 'adjust',
     amount,
     txn_date: account.today,
@@ -273,7 +273,7 @@ export function correctDebt(account: Account, id: string, body: Body): StoredMov
 export function settleDebt(account: Account, id: string): void {
   requireLiability(account, id)
   if (debtOf(account, id).settled) fail(422, '该负债已结清')
-  move(account, id, { txn_type: 'close', amount: 0, txn_date: account.today })
+  addMovement(account, id, { txn_type: 'close', amount: 0, txn_date: account.today })
 }
 
 const requireMovement = (account: Account, id: string): StoredMovement => {

@@ -36,10 +36,10 @@ export interface Measure<Figures> {
   by?(row: Figures): Figure
 }
 
-type Own<Row> = Omit<Row, keyof RankedHolding>
+type ProfitFields<Row> = Omit<Row, keyof RankedHolding>
 
 /** The profit on the units that are still held. */
-export const holdingProfit = (order: ProfitOrder): Measure<Own<HoldingAssetRow>> => ({
+export const holdingProfit = (order: ProfitOrder): Measure<ProfitFields<HoldingAssetRow>> => ({
   ofHolding(figures, holding, { shown }) {
     const { position } = figures
     const base = positionBase(figures)
@@ -59,7 +59,7 @@ export const holdingProfit = (order: ProfitOrder): Measure<Own<HoldingAssetRow>>
 })
 
 /** The total profit, including sold units and dividends. */
-export const cumulativeProfit: Measure<Own<CumulativeAssetRow>> = {
+export const cumulativeProfit: Measure<ProfitFields<CumulativeAssetRow>> = {
   ofHolding: ({ cumulative, cumulativeStatus: status }, holding, { shown }) =>
     cumulative && { pnl: cumulative.cny, display_pnl: shown(cumulative, holding), status },
   ofPortfolio: ({ totals: { cumulative, cumulativeCounts: counts } }) => ({
@@ -71,7 +71,7 @@ export const cumulativeProfit: Measure<Own<CumulativeAssetRow>> = {
   figure: (row) => row.display_pnl,
 }
 
-export const annualReturn: Measure<Own<XirrAssetRow>> = {
+export const annualReturn: Measure<ProfitFields<XirrAssetRow>> = {
   ofHolding: (figures, { xirr_enabled }) => {
     const xirr = xirr_enabled ? figures.annualReturn?.() : undefined
     return xirr === undefined ? undefined : { xirr }

@@ -115,7 +115,6 @@ function targetOf(children: PlanNode[]): number | undefined {
 export const allNodes = (tree: PlanNode[]): PlanNode[] =>
   tree.flatMap((node) => [node, ...allNodes(node.children ?? [])])
 
-/** The assets in one category. */
 export function assetsInCategory(
   account: Account,
   owned: Owned[],

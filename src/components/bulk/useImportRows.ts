@@ -26,7 +26,7 @@ export interface SavedGroup {
   failure: string
 }
 
-type Write = ReturnType<typeof useMutation>['mutate']
+type Mutate = ReturnType<typeof useMutation>['mutate']
 
 /** Imported transactions that the user selects, corrects and saves, in one request per holding. */
 export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
@@ -69,8 +69,8 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
 
   // One `useMutation` per holding: each remembers an attempt without a response, to retry it safely.
   const scope = effectScope()
-  const writes = new Map<string, Write>()
-  function mutateFor(assetId: string): Write {
+  const writes = new Map<string, Mutate>()
+  function mutateFor(assetId: string): Mutate {
     const write = writes.get(assetId) ?? scope.run(() => useMutation().mutate)!
     writes.set(assetId, write)
     return write
@@ -124,7 +124,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   async function saveGroup(
     assetId: string,
     rowsOfAsset: ImportRow[],
-    { mode, remarkOf, write }: Parameters<typeof save>[0] & { write: Write },
+    { mode, remarkOf, write }: Parameters<typeof save>[0] & { write: Mutate },
   ): Promise<SavedGroup> {
     const [first] = rowsOfAsset
     const portfolio_id = first!.portfolioId || assetOf(first).portfolio_id

@@ -26,8 +26,8 @@ export function useProfitQuery<E extends Endpoint>(
     staleTime,
     persister: devicePersister<RequestOf<E>, ResponseOf<E>>(copy),
   })
-  type Shown = { params: RequestOf<E>; data: ResponseOf<E> } | undefined
-  const shown = computed<Shown>((before) => {
+  type LoadedData = { params: RequestOf<E>; data: ResponseOf<E> } | undefined
+  const shown = computed<LoadedData>((before) => {
     const data = query.data.value
     const params = query.shown.value
     if (data !== undefined && params) return { data, params }

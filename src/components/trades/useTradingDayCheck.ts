@@ -4,7 +4,7 @@ import { useQuery } from '@/composables/useQuery'
 import { showDialog } from '@/platform/dialogs'
 import { toMarketCode } from '@/services/trades/transactionLabels'
 
-interface Priced {
+interface MarketOfAsset {
   market?: string | null
   /** True for funds, whose price is the day's net asset value. */
   byNetValue: boolean
@@ -14,7 +14,7 @@ interface Priced {
  * Warns if the chosen date isn't a trading day. Resolves to true if the date is a trading day or the user keeps it;
  * otherwise calls `chooseAgain`.
  */
-export function useTradingDayCheck(getAsset: () => Priced, chooseAgain: () => void) {
+export function useTradingDayCheck(getAsset: () => MarketOfAsset, chooseAgain: () => void) {
   const chosen = shallowRef<{ date: string; market: string }>()
   const day = useQuery(checkTradingDay, () => chosen.value)
 

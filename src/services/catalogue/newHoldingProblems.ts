@@ -25,14 +25,14 @@ export function findProblem(form: NewHoldingForm, today: string): Problem | unde
   )
 }
 
-type Typed = [at: keyof NewHoldingForm, label: string, text: string]
+type TypedField = [at: keyof NewHoldingForm, label: string, text: string]
 
 const plainNumber = /^(\d+\.?\d*|\.\d+)$/
 const largest = 1e12
 
 /** A number that is malformed or unrealistically large. */
 export function findMalformed(form: NewHoldingForm): Problem | undefined {
-  const buy: Typed[] = [
+  const buy: TypedField[] = [
     ['buyPrice', '买入单价', form.buyPrice],
     ['buyQuantity', '买入份额', form.buyQuantity],
     ['buyFee', '手续费', form.hkConnect ? '' : form.buyFee],
@@ -42,7 +42,7 @@ export function findMalformed(form: NewHoldingForm): Problem | undefined {
     ['hkSettleAmount', '实际支出', form.hkConnect ? form.hkSettleAmount : ''],
   ]
   // A minus sign is allowed here, as another check has its own message for it.
-  const snapshot: Typed[] = [
+  const snapshot: TypedField[] = [
     ['price', '价格/净值', form.price],
     ['quantity', '持有份额', form.quantity],
     ['amount', '持有金额', form.amount],

@@ -32,15 +32,15 @@ export const familyNames: Record<ChartFamily, string> = {
   trend: '趋势',
 }
 
-type Drawn = Pick<ChartDefinition, 'chart_type' | 'advanced_config'>
+type ChartContent = Pick<ChartDefinition, 'chart_type' | 'advanced_config'>
 
 export const isKind = (
   { chart_type, style }: Pick<ChartKind, 'chart_type' | 'style'>,
-  { chart_type: type, advanced_config }: Drawn,
+  { chart_type: type, advanced_config }: ChartContent,
 ) => chart_type === type && style === (advanced_config?.style ?? undefined)
 
 /** Undefined for unknown types, e.g. a sunburst chart without a style. */
-export function getChartFamily(chart: Drawn): ChartFamily | undefined {
+export function getChartFamily(chart: ChartContent): ChartFamily | undefined {
   const families = Object.keys(chartFamilies) as ChartFamily[]
   return families.find((family) => chartFamilies[family].some((kind) => isKind(kind, chart)))
 }
@@ -48,7 +48,7 @@ export function getChartFamily(chart: Drawn): ChartFamily | undefined {
 export const getFamilyChartTypes = (family: ChartFamily | undefined): ChartKind[] =>
   family ? chartFamilies[family] : []
 
-export const chartLabel = (chart: Drawn): string =>
+export const chartLabel = (chart: ChartContent): string =>
   getFamilyChartTypes(getChartFamily(chart)).find((kind) => isKind(kind, chart))?.label ?? chart.chart_type
 
 /** The types for new charts. */

@@ -15,14 +15,14 @@ export const membersOf = (links: GoalLink[]) => {
   return { portfolios: idsOf('portfolio'), assets: idsOf('asset') }
 }
 
-type Offered = Pick<Asset, 'id' | 'portfolio_id' | 'name' | 'code' | 'amount'>
+type OfferedAsset = Pick<Asset, 'id' | 'portfolio_id' | 'name' | 'code' | 'amount'>
 
 /** Whether an asset is selected, or its whole portfolio. */
-export const isCounted = ({ id, portfolio_id }: Offered, { portfolios, assets }: ChosenMembers) =>
+export const isCounted = ({ id, portfolio_id }: OfferedAsset, { portfolios, assets }: ChosenMembers) =>
   assets.has(id) || portfolios.has(portfolio_id)
 
 /** The selectable assets by portfolio, optionally only those whose name or code contains the keyword. */
-export function offeredGroups<One extends Offered>(
+export function offeredGroups<One extends OfferedAsset>(
   portfolios: Pick<Portfolio, 'id' | 'name'>[],
   assets: One[],
   keyword: string,
@@ -46,7 +46,7 @@ export function offeredGroups<One extends Offered>(
  * Converts a selection to links. Assets in a selected portfolio need no link of their own. Links to assets that
  * aren't in the list are kept.
  */
-export function linksOf(chosen: ChosenMembers, offered: Offered[]): GoalLink[] {
+export function linksOf(chosen: ChosenMembers, offered: OfferedAsset[]): GoalLink[] {
   const withPortfolio = new Set(
     offered.filter(({ portfolio_id }) => chosen.portfolios.has(portfolio_id)).map(({ id }) => id),
   )

@@ -96,8 +96,8 @@ export const isPremium = ({ direction, flow_type }: Pick<NewCashFlow, 'direction
   direction === 'out' && flow_type === 'premium'
 
 /**
- * The recorded premiums that may be the same as those on `days`: on the same day, or within half a period if they
- * don't pay a premium that is still due.
+ * Returns the dates of recorded premiums that may be the same payments as those on `days`: on the same day, or, if a
+ * payment isn't for the next due date, within half a period.
  */
 export function paidNear(
   days: string[],

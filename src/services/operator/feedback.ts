@@ -54,14 +54,18 @@ export function deviceFacts(info: object | string | null | undefined): [name: st
 export const withLink = (text: string, title: string, address: string) =>
   `${text}${text && !text.endsWith('\n') ? '\n' : ''}[${title.trim()}](${address.trim()})`
 
-type Handled = Pick<OperatorThread, 'status' | 'admin_remark'>
-type Seen = Handled & Pick<OperatorThread, 'last_reply_type'>
+type HandledState = Pick<OperatorThread, 'status' | 'admin_remark'>
+type SeenThread = HandledState & Pick<OperatorThread, 'last_reply_type'>
 
 /** The question if the feedback was changed while the operator had it open; undefined if it wasn't. */
-export function handledMeanwhile(seen: Seen, now: OperatorThread, change: Handled): string | undefined {
+export function handledMeanwhile(
+  seen: SeenThread,
+  now: OperatorThread,
+  change: HandledState,
+): string | undefined {
   if (now.last_reply_type === 'user' && seen.last_reply_type !== 'user')
     return `用户刚刚写道：“${now.replies.at(-1)?.content}”\n仍要更新处理状态吗？`
-  const equalsLatest = ({ status, admin_remark: remark }: Handled) =>
+  const equalsLatest = ({ status, admin_remark: remark }: HandledState) =>
     status === now.status && (remark || '') === (now.admin_remark || '')
   if (equalsLatest(seen) || equalsLatest(change)) return undefined
   const remark = now.admin_remark && `，处理意见是“${now.admin_remark}”`

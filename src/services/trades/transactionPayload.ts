@@ -5,7 +5,7 @@ import { numberOrZero } from '@/utils/numberInput'
 import { noSource, sourceIds, type MoneySource } from './moneySource'
 import { dateKindOf } from './transactionLabels'
 
-type Typed = string | number | null | undefined
+type TypedValue = string | number | null | undefined
 
 /** The form's data for the preview and for saving. */
 export interface TransactionForm {
@@ -17,23 +17,23 @@ export interface TransactionForm {
    * In the currency of the displayed amounts: CNY for Hong Kong Connect, otherwise the asset's. For a cash dividend,
    * before tax; for a correction of a custom asset, the new value.
    */
-  originalAmount?: Typed
-  quantity?: Typed
-  fee?: Typed
+  originalAmount?: TypedValue
+  quantity?: TypedValue
+  fee?: TypedValue
   remark?: string
   /** From the asset's currency to CNY. */
-  exchangeRate?: Typed
+  exchangeRate?: TypedValue
   source?: MoneySource
   /** In the asset's currency, i.e. HKD for Hong Kong Connect. */
-  price?: Typed
+  price?: TypedValue
   /** The id of a known dividend. */
   dividendId?: string
   /** The amount of a cash dividend after tax. */
-  dividendActualAmount?: Typed
+  dividendActualAmount?: TypedValue
   hkConnect?: boolean
   /** In CNY, without fees. */
-  hkTradeAmount?: Typed
-  hkFee?: Typed
+  hkTradeAmount?: TypedValue
+  hkFee?: TypedValue
   hkFeeDetail?: FeeDetail | null
 }
 
@@ -66,7 +66,7 @@ function rateOf(form: TransactionForm): number {
   return numberOrZero(form.exchangeRate) || 1
 }
 
-function prices(price: Typed, rate: number): Pick<TransactionPayload, 'original_price' | 'price'> {
+function prices(price: TypedValue, rate: number): Pick<TransactionPayload, 'original_price' | 'price'> {
   const own = numberOrZero(price)
   return own > 0 ? { original_price: own, price: own * rate } : { original_price: null, price: null }
 }

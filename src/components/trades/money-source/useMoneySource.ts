@@ -49,7 +49,6 @@ export function useMoneySource(
     get: () => (chosen.value.kind === 'unset' ? proposal.value : chosen.value),
     set: (choice) => (chosen.value = choice),
   })
-  /** Returns to the default. */
   const restoreDefault = () => void (chosen.value = unsetSource)
   // An account in another currency can't pay for the holding.
   watch(currency, restoreDefault, { flush: 'sync' })

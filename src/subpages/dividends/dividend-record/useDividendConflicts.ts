@@ -13,7 +13,7 @@ import { recordNearby, recordOfDay } from '@/services/dividends/dividendForm'
 import { analytics } from '@/utils/analytics'
 import { call, isIdempotencyKeyReused } from '@/utils/call'
 
-export type Created = DividendRecordCreated & { isForced?: boolean }
+export type CreatedDividend = DividendRecordCreated & { isForced?: boolean }
 
 type Check = 'exact' | 'similar' | 'submit_exact' | 'submit_suspected' | 'submit_409'
 
@@ -72,7 +72,7 @@ export function useDividendConflicts(
    * If the backend finds a similar dividend, asks the user whether to add this one nevertheless. It rejects a second
    * dividend on the same date.
    */
-  async function create(body: DividendRecordPayload, context: MutationContext): Promise<Created> {
+  async function create(body: DividendRecordPayload, context: MutationContext): Promise<CreatedDividend> {
     try {
       const response = await call(createDividendRecord, { body }, context)
       if (response.sync_transaction_status !== 'duplicate_suspected') return response

@@ -9,7 +9,7 @@ import { paidNear } from '@/services/insurance/payments'
 import { call } from '@/utils/call'
 
 /** The data with which a premium form was opened. */
-export interface Opened {
+export interface OpenedSheet {
   policy: InsurancePolicy
   payments: PolicyCashFlow[]
   isCurrent?: true
@@ -19,7 +19,7 @@ export interface Opened {
  * Two people may record the same premium: asks for confirmation before a period gets a second one. Compares with the
  * latest records, not with those on the page.
  */
-export async function confirmSecond(days: string[], opened: Opened): Promise<boolean> {
+export async function confirmSecond(days: string[], opened: OpenedSheet): Promise<boolean> {
   if (!opened.isCurrent) await fetchPayments(opened)
   const paid = paidNear(days, opened.policy, opened.payments)
   if (!paid.length) return true
@@ -39,7 +39,7 @@ export async function confirmSecond(days: string[], opened: Opened): Promise<boo
   return confirm
 }
 
-async function fetchPayments(opened: Opened) {
+async function fetchPayments(opened: OpenedSheet) {
   const { id } = opened.policy
   // If the connection is bad, use the records on the page.
   const silent = { errorDisplay: 'silent', timeout: 5000, retryCount: 0 } as const
