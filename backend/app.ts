@@ -90,9 +90,9 @@ export function createBackend(options: BackendOptions): Backend {
   })
 
   const app = new Hono()
-  app.use(onlyOwnPages)
+  app.use(rejectOtherPages)
   app.use(bodyLimit({ maxSize: maxBodySize, onError: () => fail(413, '内容太大，无法提交') }))
-  app.use('/api/*', shrinkForOthers)
+  app.use('/api/*', compressForProxies)
   app.get('/health', (call) => call.json({ status: 'ok' }))
   app.route('/api/v1', createApi({ ...context, tasks }, badDays, options.isTest))
   app.all('/api/*', (call) => call.json({ detail: '接口不存在' }, 404))
@@ -131,7 +131,7 @@ const shrink = compress()
  * On this machine, compressing takes longer than it saves. So only responses to proxies are compressed, or on
  * request.
  */
-const shrinkForOthers: MiddlewareHandler = (call, next) => {
+const compressForProxies: MiddlewareHandler = (call, next) => {
   const isWanted = ['X-Forwarded-For', 'Forwarded', 'Save-Data'].some((name) => call.req.header(name))
   return isWanted ? shrink(call, next) : next()
 }
@@ -176,7 +176,7 @@ const ownHosts = ['127.0.0.1', 'localhost', '[::1]']
 /**
  * Rejects requests of other web pages in the same browser, including those whose host name points to this machine.
  */
-const onlyOwnPages: MiddlewareHandler = (call, next) => {
+const rejectOtherPages: MiddlewareHandler = (call, next) => {
   const { hostname, origin, pathname } = new URL(call.req.url)
   // The legal documents are in a sandbox without an origin, but need their files.
   const caller = pathname.startsWith('/legal/') ? origin : (call.req.header('Origin') ?? origin)

@@ -114,7 +114,7 @@ function listedCompany([code, industry]: (typeof listed)[number], index: number)
   })
 }
 
-function madeUpCompanies(): Company[] {
+function sampleCompanies(): Company[] {
   return [...sectorOf.keys()].flatMap((industry, row) =>
     places.map((place, column) => {
       const number = row * places.length + column
@@ -133,7 +133,7 @@ export const companies: Company[] = [
   ...abroad.map(([code, name, industry], index) =>
     company(code, name, industry, { market: '美股', size: Math.exp(5.3 - index / 4) }),
   ),
-  ...madeUpCompanies(),
+  ...sampleCompanies(),
 ]
   .sort((one, other) => industries.indexOf(one.sw) - industries.indexOf(other.sw))
   .map((one, index) => ({ ...one, place: index }))

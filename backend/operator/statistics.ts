@@ -12,10 +12,10 @@ export function recordVisit(account: Account): void {
   const { today } = account
   if (visitDays.get(account) === today) return
   visitDays.set(account, today)
-  putVisit(account, today)
+  storeVisit(account, today)
 }
 
-export const putVisit = (account: Account, day: string) =>
+export const storeVisit = (account: Account, day: string) =>
   account.put('visits', day, { user: account.id, day })
 
 const week = 7

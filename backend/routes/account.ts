@@ -66,7 +66,7 @@ export const account = [
     const { kind, text: identity } = readIdentity(body.identity)
     context.codes.redeem(receiverOf(context, identity), 'login', text(body.code), 401)
     const nickName = kind === 'phone' ? `用户${identity.slice(-4)}` : identity.split('@')[0]!
-    return enter(context, kind, identity, nickName)
+    return signInOrRegister(context, kind, identity, nickName)
   }),
   serveAnyone(signInWithPassword, ({ body }, context) => {
     const { kind, text: identity } = readIdentity(body.identity)
@@ -84,13 +84,13 @@ export const account = [
   // The local backend can't contact WeChat or Apple, so it accepts only the simulated phone's responses.
   serveAnyone(signInWithWeChat, ({ body: { code } }, context) => {
     if (!isSimulated(code, 'wechat')) fail(400, '本地服务只支持模拟的微信登录')
-    return enter(context, 'open_id', code, '微信用户')
+    return signInOrRegister(context, 'open_id', code, '微信用户')
   }),
   // The e-mail address comes from the client, not from Apple, so it must not grant access to an account.
   serveAnyone(signInWithApple, ({ body }, context) => {
     const { identity_token: token, full_name: fullName } = body
     if (!isSimulated(token, 'apple')) fail(400, '本地服务只支持模拟的 Apple 登录')
-    return enter(context, 'apple_id', token, readFullName(fullName) || 'Apple 用户')
+    return signInOrRegister(context, 'apple_id', token, readFullName(fullName) || 'Apple 用户')
   }),
   serve(setPassword, ({ account, body }, context) => savePassword(account, body, context)),
   serve(changePassword, ({ account, body }, context) => savePassword(account, body, context)),
@@ -161,7 +161,7 @@ function save(account: Account, key: string, value: unknown): void {
   if (JSON.stringify(account.list('settings')).length > maxSettingsSize) fail(422, '设置内容过大，无法保存')
 }
 
-function enter(context: RequestContext, kind: IdentityKind, identity: string, nick_name: string) {
+function signInOrRegister(context: RequestContext, kind: IdentityKind, identity: string, nick_name: string) {
   const existing = findByIdentity(context, kind, identity)
   if (existing) return signIn(existing, false, context.phone)
   const since = context.clock.today()

@@ -20,7 +20,7 @@ import type { Body } from '../input/body'
 import { isTradingDay, tradingDayAfter } from '../market/calendar'
 import { findInstrument } from '../market/instruments'
 import { latestQuote, priceOn } from '../market/prices'
-import { putVisit } from '../operator/statistics'
+import { storeVisit } from '../operator/statistics'
 import type { Holding } from '../schema/assets'
 import type { StoredThread } from '../schema/feedback'
 import { monthsBefore } from './household'
@@ -225,7 +225,7 @@ function saveCharts(account: Account) {
 /** The user opened the app on every trading day. */
 function saveVisits(account: Account): void {
   const today = toDay(account.today)
-  for (let day = today - 130; day < today; day++) if (isTradingDay('a', day)) putVisit(account, toDate(day))
+  for (let day = today - 130; day < today; day++) if (isTradingDay('a', day)) storeVisit(account, toDate(day))
 }
 
 /** One feedback with a reply, and one without. */

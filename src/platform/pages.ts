@@ -96,7 +96,7 @@ export function installPages(options: PagesOptions): void {
   stopWatching()
   stopWatching = watch(
     () => backPressHandlers(topPage.value?.id),
-    () => void enqueue(keepSpareStep),
+    () => void enqueue(addSpareStep),
   )
 }
 
@@ -246,7 +246,7 @@ async function open(
   }
 
   // Add the history entry before the page's code has loaded, as the user may go back or forward meanwhile.
-  await dropSpareStep()
+  await removeSpareStep()
   const before = { depth, step: history.current(), address: history.address() }
   depth = atDepth ?? (kind === 'navigateTo' ? depth + 1 : depth)
   const step: HistoryStep = { depth, path, query }
@@ -263,7 +263,7 @@ async function open(
       if (kind === 'navigateTo') await history.go(-1)
       else if (before.step) history.replace(before.step, before.address)
     }
-    await keepSpareStep()
+    await addSpareStep()
     throw error
   }
 }
@@ -277,7 +277,7 @@ async function startOver(
 ): Promise<void> {
   const existing = kind === 'switchTab' ? pages.live.find((page) => page.route === route) : undefined
   const page = existing ?? (await createPage(kind, route, query))
-  await dropSpareStep()
+  await removeSpareStep()
   // Meanwhile the user may have gone back, or typed a URL, which adds a history entry of its own.
   const above = history.current()?.depth ?? depth + 1
   if (above > 0) await history.go(-above)
@@ -327,17 +327,17 @@ function show(kind: Navigation, stack: PageEntry[], isDrawn = false): void {
  * At the first history entry, going back leaves the app, and can't be prevented. While a sheet is open there, a spare
  * entry above it catches the back press, which then closes the sheet.
  */
-async function keepSpareStep(): Promise<void> {
+async function addSpareStep(): Promise<void> {
   const isNeeded = depth === 0 && backPressHandlers(topPage.value?.id).length > 0
   const step = history.current()
-  if (!isNeeded) await dropSpareStep()
+  if (!isNeeded) await removeSpareStep()
   else if (!hasSpareStep && step) {
     history.push({ ...step, depth: 1, isSpare: true }, history.address())
     hasSpareStep = true
   }
 }
 
-async function dropSpareStep(): Promise<void> {
+async function removeSpareStep(): Promise<void> {
   if (!hasSpareStep) return
   hasSpareStep = false
   const step = history.current()
@@ -350,14 +350,14 @@ async function onHistoryNavigation(isDrawn: boolean): Promise<void> {
   if (!step) return openTypedAddress()
   if (step.isSpare) {
     hasSpareStep = true
-    return keepSpareStep()
+    return addSpareStep()
   }
   if (hasSpareStep) {
     hasSpareStep = false
     if (!dispatchBackPress(topPage.value?.id)) return history.leave()
     // Wait until the sheet has closed: if it stays open, it needs a new spare entry.
     await nextTick()
-    return keepSpareStep()
+    return addSpareStep()
   }
   const steps = step.depth - depth
   if (!steps) return

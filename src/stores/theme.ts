@@ -35,7 +35,7 @@ const chromeColors = {
 const isTheme = (value: unknown): value is 'light' | 'dark' => value === 'light' || value === 'dark'
 
 /** Runs one step of applying the theme. If the device doesn't support it, the others still run. */
-function guarded(failure: string, step: () => void): void {
+function tryStep(failure: string, step: () => void): void {
   try {
     step()
   } catch (error) {
@@ -50,16 +50,16 @@ export const useThemeStore = defineStore('theme', () => {
 
   function setPreference(value: string): void {
     preference.value = isTheme(value) || value === 'system' ? value : 'light'
-    guarded('保存外观选择失败', () => storage.set('app_theme', preference.value))
+    tryStep('保存外观选择失败', () => storage.set('app_theme', preference.value))
     applyUIStyle(preference.value)
     if (preference.value === 'system')
-      guarded('切换跟随系统时读取系统主题失败', () => setSystemTheme(phoneAppearance()))
+      tryStep('切换跟随系统时读取系统主题失败', () => setSystemTheme(phoneAppearance()))
     applyNativeTheme()
     syncHtmlTheme()
   }
 
   function applyUIStyle(value: string): void {
-    guarded('设置系统 UI 风格失败', () => setControlStyle(isTheme(value) ? value : 'auto'))
+    tryStep('设置系统 UI 风格失败', () => setControlStyle(isTheme(value) ? value : 'auto'))
   }
 
   function setSystemTheme(value: unknown): void {
@@ -80,11 +80,11 @@ export const useThemeStore = defineStore('theme', () => {
   /** Sets the colours of the native bars, which CSS can't. */
   function applyNativeTheme(): void {
     const colors = chromeColors[currentTheme.value === 'dark' ? 'dark' : 'light']
-    guarded('设置导航栏颜色失败', () =>
+    tryStep('设置导航栏颜色失败', () =>
       setNavigationBarColor({ frontColor: colors.navFrontColor, backgroundColor: colors.navBackgroundColor }),
     )
     if (topPage.value?.route.tab !== undefined) {
-      guarded('设置 tabBar 样式失败', () =>
+      tryStep('设置 tabBar 样式失败', () =>
         setTabBarStyle({
           color: colors.tabColor,
           selectedColor: colors.tabSelectedColor,
@@ -93,13 +93,13 @@ export const useThemeStore = defineStore('theme', () => {
         }),
       )
     }
-    guarded('设置窗口背景色失败', () => setPageBackground(colors.pageBackground))
+    tryStep('设置窗口背景色失败', () => setPageBackground(colors.pageBackground))
   }
 
   function init(): void {
     applyUIStyle(preference.value)
-    guarded('读取系统主题失败', () => setSystemTheme(phoneAppearance()))
-    guarded('监听系统主题失败', () => onPhoneAppearance(setSystemTheme))
+    tryStep('读取系统主题失败', () => setSystemTheme(phoneAppearance()))
+    tryStep('监听系统主题失败', () => onPhoneAppearance(setSystemTheme))
     applyNativeTheme()
     syncHtmlTheme()
     afterNavigation(() => setTimeout(applyNativeTheme))

@@ -132,10 +132,10 @@ const steps = { top10: [20, 35, 50, 70], industries: [35, 50, 65, 80] }
 
 /** Rates the largest companies and the largest industries; the worse result counts. */
 export function concentration(shares: Share[], industries: Industry[], penetrated: Total) {
-  const partOfFirst = (parts: { value: Total }[], count: number) =>
+  const shareOfLargest = (parts: { value: Total }[], count: number) =>
     partOf(totalOf(parts.slice(0, count)), penetrated)
-  const top10_ratio = partOfFirst(shares, 10)
-  const top3_industry_ratio = partOfFirst(industries, 3)
+  const top10_ratio = shareOfLargest(shares, 10)
+  const top3_industry_ratio = shareOfLargest(industries, 3)
   const countReached = (ratio: number, bounds: number[]) => bounds.filter((bound) => ratio >= bound).length
   const verdict = Math.max(
     countReached(top10_ratio, steps.top10),

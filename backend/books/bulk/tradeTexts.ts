@@ -197,7 +197,7 @@ function isRefuted({ price, quantity, amount, fee }: ReadTradeRow['figures']): b
 }
 
 /** Dates that are headings for all trades of a day, in lists where not every trade has a date. */
-function dayHeads(words: Word[], marks: Word[], today: string): Word[] {
+function dayHeadings(words: Word[], marks: Word[], today: string): Word[] {
   const dated = words.filter(({ text, figure }) => !figure && dateIn(text, today))
   const heads = dated.filter(
     (word) => !/至|~/.test(word.text) && !dated.some((one) => one !== word && isBeside(one, word)),
@@ -220,12 +220,12 @@ function unreadRows(words: Word[], marks: Word[], today: string): Word[] {
   if (!first || lines.length <= marks.length) return []
   const isAtDistance = (word: Word, mark: Word, distance: number) =>
     Math.abs(middle(word) - middle(mark) - distance) < mark.box.height * 0.6
-  const pairsAt = (distance: number) =>
+  const countPairsAt = (distance: number) =>
     marks.filter((mark) => lines.some((word) => isAtDistance(word, mark, distance))).length
   const nearestFirst = lines
     .map((word) => middle(word) - middle(first))
     .sort((one, other) => Math.abs(one) - Math.abs(other))
-  const distance = nearestFirst.reduce((best, one) => (pairsAt(one) > pairsAt(best) ? one : best))
+  const distance = nearestFirst.reduce((best, one) => (countPairsAt(one) > countPairsAt(best) ? one : best))
   const datesOf = (mark: Word, index: number) =>
     lines.filter((word) => {
       const top = middle(word) - distance + mark.box.height
@@ -340,7 +340,7 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
       marks.some((mark) => Math.abs(mark.box.x - word.box.x) < mark.box.height * 0.6) &&
       !marks.some((mark) => isBeside(mark, word)),
   )
-  const days = dayHeads(words, marks, today)
+  const days = dayHeadings(words, marks, today)
   const inOrder = words.filter((word) => !days.includes(word))
   const fromTop = (one: Word, other: Word) => middle(one) - middle(other)
   const marked = [...marks, ...otherDirections].sort(fromTop)

@@ -11,7 +11,7 @@ const isExpired = ({ clock }: Account, { expires_at }: ExportFile) =>
   clock.now().getTime() >= Date.parse(expires_at)
 
 /** Stores an export for a day, and notifies the user. */
-export function keepExport(account: Account, name: string, content: Uint8Array, reason: string): ExportFile {
+export function storeExport(account: Account, name: string, content: Uint8Array, reason: string): ExportFile {
   for (const file of account.list('export_files').filter((file) => isExpired(account, file))) {
     account.remove('export_files', file.id)
     account.remove('export_contents', file.id)

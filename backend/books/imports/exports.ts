@@ -4,7 +4,7 @@ import { fail } from '../../input/apiError'
 import { readDate, readText, type Body } from '../../input/body'
 import type { SendMail } from '../../mail/mail'
 import type { Sheet } from '../../spreadsheets/writeWorkbook'
-import { keepExport } from './exportFiles'
+import { storeExport } from './exportFiles'
 import { movementSheets, todaySheets, netWorthSheets } from './exportSheets'
 
 /** The minimum time between two exports, in ms. */
@@ -40,7 +40,7 @@ export function deliverExport(
   if (now - (lastExport.get(account) ?? 0) < pause) fail(429, '导出太频繁，请一分钟后再试')
   lastExport.set(account, now)
   const name = `Velmora-${account.today}.xlsx`
-  if (!sendMail) return { file: keepExport(account, name, content, '') }
+  if (!sendMail) return { file: storeExport(account, name, content, '') }
   const to = readEmail(body)
   sendMail({
     to,
@@ -51,7 +51,7 @@ export function deliverExport(
     console.error('An export could not be mailed:', error)
     // The user may have been deleted meanwhile.
     if (!account.count('users')) return
-    account.transaction(() => keepExport(account, name, content, `邮件没有发送到 ${to}。`))
+    account.transaction(() => storeExport(account, name, content, `邮件没有发送到 ${to}。`))
   })
   return {}
 }

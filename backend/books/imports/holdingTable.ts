@@ -66,7 +66,7 @@ function readLines(rows: SheetRows): Cells[] {
   const last = first + (headLines < 0 ? lines.length : headLines)
   // The line with the code column comes first, then those below it, which are more specific than a group above.
   const heads = [...rows.slice(first, last + 1), ...rows.slice(Math.max(0, first - 1), first)]
-  const placeOf = (names: string[]) => {
+  const columnOf = (names: string[]) => {
     for (const name of names) {
       for (const head of heads) {
         const index = head.findIndex((cell) => plainName(cell) === name)
@@ -76,7 +76,7 @@ function readLines(rows: SheetRows): Cells[] {
     return -1
   }
   const places = Object.fromEntries(
-    Object.entries(columns).map(([column, names]) => [column, placeOf(names)]),
+    Object.entries(columns).map(([column, names]) => [column, columnOf(names)]),
   ) as Record<Column, number>
   return rows.slice(last + 1).map((row) => (column) => row[places[column]] ?? '')
 }

@@ -53,18 +53,18 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
   const failed: NonNullable<ImportRecord['failed_codes']> = []
   let skipped_count = 0
   // A file may contain the same fund once per platform, so only holdings from before the import count as existing.
-  const placeOf = ({ portfolio_id, system_asset_id }: Body) => `${portfolio_id} ${system_asset_id}`
-  const held = new Set(account.book.holdings().map((holding) => placeOf({ ...holding })))
+  const holdingKey = ({ portfolio_id, system_asset_id }: Body) => `${portfolio_id} ${system_asset_id}`
+  const held = new Set(account.book.holdings().map((holding) => holdingKey({ ...holding })))
   const rows = readRecords(body.items, '持仓')
-  const named = groupBy(rows, placeOf)
+  const named = groupBy(rows, holdingKey)
   for (const row of rows) {
     const row_index = readNumber(row.row_index, '行号') ?? 0
     const isSkipped = oneOf(row.duplicate_action ?? 'skip', ['skip', 'create'], '重复处理') === 'skip'
-    if (isSkipped && held.has(placeOf(row))) {
+    if (isSkipped && held.has(holdingKey(row))) {
       skipped_count++
       continue
     }
-    const isOneOfSeveral = held.has(placeOf(row)) || named.get(placeOf(row))!.length > 1
+    const isOneOfSeveral = held.has(holdingKey(row)) || named.get(holdingKey(row))!.length > 1
     const error = addHolding(account, row, isOneOfSeveral)
     results.push({ row_index, success: !error, ...(error && { error }) })
     if (error) {

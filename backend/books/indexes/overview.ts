@@ -56,13 +56,13 @@ function overviewItem(account: Account, index: Index, members: Holding[]): Index
 export function indexOverview(account: Account): IndexOverview {
   const holdings = account.book.holdings()
   const members = groupBy(holdings, (holding) => indexOfHolding(holding)?.code ?? '')
-  const placeOf = (code: string) => account.get('index_views', code)?.place ?? Infinity
+  const positionOf = (code: string) => account.get('index_views', code)?.place ?? Infinity
   const items = indexes
     .filter((index) => members.has(index.code) || viewOf(account, index).force_show)
     .map((index) => overviewItem(account, index, members.get(index.code) ?? []))
     .sort(
       (one, other) =>
-        placeOf(one.index_code) - placeOf(other.index_code) ||
+        positionOf(one.index_code) - positionOf(other.index_code) ||
         (other.total_market_value ?? 0) - (one.total_market_value ?? 0),
     )
   const hasAssets = holdings.some(({ system_asset_id }) => system_asset_id)

@@ -85,7 +85,7 @@ export const paidInto = ({ sub_type, linked_asset_id, cash_account_id, paid_into
   sub_type === 'cash' ? { linked_asset_id, cash_account_id } : paid_into
 
 /** The holding as if it were settled in this currency. */
-const paidIn = (holding: Holding, currency: string): Holding => ({
+const settledIn = (holding: Holding, currency: string): Holding => ({
   ...holding,
   is_hk_connect: currency !== holding.original_currency,
 })
@@ -98,7 +98,7 @@ function returnToFormerAccount(account: Account, holding: Holding, { paid_into, 
   const currency = payer ? settlementCurrency(payer) : cash?.currency
   if (!currency) return entry
   const funding = { linked_asset_id: payer?.id, cash_account_id: cash?.id }
-  return withPayment(account, paidIn(holding, currency), entry, funding)
+  return withPayment(account, settledIn(holding, currency), entry, funding)
 }
 
 /** The entry with the user's changes. */
@@ -149,7 +149,7 @@ function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeo
     const payer = requireHolding(account, counterpart.asset_id)
     const changed = createCounterpart(
       account,
-      paidIn(holding, settlementCurrency(payer)),
+      settledIn(holding, settlementCurrency(payer)),
       entry,
       payer.id,
       counterpart.id,
@@ -158,7 +158,7 @@ function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeo
     saveChecked(account, { ...changed, ...times })
   }
   for (const cash of book.cash.entriesOf(entry.id)) {
-    const change = { ...movedMoney(paidIn(holding, cash.currency), entry), entry_date: entry.date }
+    const change = { ...movedMoney(settledIn(holding, cash.currency), entry), entry_date: entry.date }
     book.cash.saveEntry({ ...cash, ...change })
   }
 }

@@ -13,16 +13,16 @@ export const AssetDetailDrawer = onDemand(AssetDetailDrawerNow, 'open', 'close')
 export function useAssetDetailDrawer() {
   const assetDetailDrawer = shallowRef<AssetDetailDrawerApi | null>(null)
 
-  function leaveFor(path: string, query: Record<string, string | undefined>): void {
+  function closeAndOpen(path: string, query: Record<string, string | undefined>): void {
     assetDetailDrawer.value?.close()
     if (Object.values(query).every(Boolean)) void navigateTo(path, query)
     else showToast({ title: '数据错误' })
   }
 
-  const onDrawerEditAction = (asset: Asset) => leaveFor(...calibrationPage(asset))
+  const onDrawerEditAction = (asset: Asset) => closeAndOpen(...calibrationPage(asset))
   const onDrawerAliasUpdated = () => assetDetailDrawer.value?.close()
   const onDrawerEditTags = ({ id: assetId, portfolio_id: id }: Asset) =>
-    leaveFor('/subpages/portfolio/detail/detail', { id, assetId, action: 'editTags' })
+    closeAndOpen('/subpages/portfolio/detail/detail', { id, assetId, action: 'editTags' })
 
   return {
     assetDetailDrawer,

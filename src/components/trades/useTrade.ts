@@ -61,7 +61,7 @@ export function useTrade(options: {
     },
   })
   /** Once the user types a figure, the shown date no longer changes by itself. */
-  const keepDay = () => void (typed.date ??= date.value || undefined)
+  const fixDate = () => void (typed.date ??= date.value || undefined)
 
   const priceOfDay = usePriceOfDay(
     () => (options.needsPrice?.(type.value) === false ? undefined : datedAsset()),
@@ -79,7 +79,7 @@ export function useTrade(options: {
       return isTyped ? typed.price! : String(publishedPrice ?? '')
     },
     set(text) {
-      keepDay()
+      fixDate()
       Object.assign(typed, { price: text, priceDay: date.value, kept: undefined })
     },
   })
@@ -119,7 +119,7 @@ export function useTrade(options: {
     computed({
       get: () => figures.value[name],
       set(text) {
-        keepDay()
+        fixDate()
         Object.assign(typed, { leading: name, size: text, kept: undefined })
       },
     })
@@ -151,7 +151,7 @@ export function useTrade(options: {
     computed({
       get: () => note.value[name],
       set(text) {
-        keepDay()
+        fixDate()
         typed.note = { ...typed.note, [name]: text }
         // The fee items no longer match a fee that was typed as a total.
         if (name === 'fee') typed.noteItems = null

@@ -1,7 +1,7 @@
 import type { DeletionProof, UserProfile } from '@/api/account'
 
 /** Where codes are sent; "" for users who only sign in through WeChat or Apple. */
-export const reachedAt = ({ phone, email }: UserProfile): string => phone || email || ''
+export const codeReceiver = ({ phone, email }: UserProfile): string => phone || email || ''
 
 /** Masks an identity, e.g. "138****8000" or "som***@example.com". */
 export function maskIdentity(identity: string): string {
@@ -13,7 +13,7 @@ export function maskIdentity(identity: string): string {
 /** How the user must confirm the deletion of the account. */
 export function deletionProof(profile: UserProfile): DeletionProof {
   if (profile.has_password) return 'password'
-  return reachedAt(profile) ? 'code' : 'none'
+  return codeReceiver(profile) ? 'code' : 'none'
 }
 
 /** In display order. */

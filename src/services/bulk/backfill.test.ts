@@ -14,7 +14,7 @@ import {
 } from './backfill'
 import {
   asksForMode,
-  beginRule,
+  initialRule,
   estimatedCount,
   proposedStart,
   ruleProblem,
@@ -110,7 +110,7 @@ test("a generated purchase keeps the backend's quantity until its date changes",
 
 test('estimates the dates of a recurring purchase', () => {
   expect(proposedStart('2026-05-31')).toBe('2026-03-04')
-  const rule = { ...beginRule(today, undefined), start: '2026-02-02', end: '2026-02-15', amount: '1000' }
+  const rule = { ...initialRule(today, undefined), start: '2026-02-02', end: '2026-02-15', amount: '1000' }
   expect(estimatedCount(rule)).toBe(10)
   expect(estimatedCount({ ...rule, frequency: 'weekly', dayOfWeek: 3 })).toBe(2)
   expect(estimatedCount({ ...rule, frequency: 'biweekly', dayOfWeek: 3 })).toBe(1)
@@ -124,12 +124,12 @@ test.each([
   [{ start: '2025-12-20' }, '日期范围不能超过 1 年'],
   [{ end: '2026-01-01' }, '结束日期不能早于开始日期'],
 ])('a rule with %o: %s', (change, problem) => {
-  const rule = { ...beginRule(today, undefined), amount: '1000', ...change }
+  const rule = { ...initialRule(today, undefined), amount: '1000', ...change }
   expect(ruleProblem(rule, null)).toBe(problem)
 })
 
 test("with the fund's fee rate, explains what the amount includes; not with a typed fee", () => {
-  const rule = { ...beginRule(today, { mode: 'simple' }), amount: '1000' }
+  const rule = { ...initialRule(today, { mode: 'simple' }), amount: '1000' }
   expect(toRule(rule, 'a', 0.15)).toMatchObject({ fee: 1.5, mode: 'simple' })
   expect(ruleTip(rule, 0.15)).toContain('已按默认申购费率 0.15% 自动算出，可修改；')
   const typed = { ...rule, fee: '2' }

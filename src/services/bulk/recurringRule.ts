@@ -47,7 +47,7 @@ export function proposedStart(today: string): string {
   return new Date(Date.UTC(year, month - 1 - 3, day + 1)).toISOString().slice(0, 10)
 }
 
-export function beginRule(today: string, remembered: RememberedRule | undefined): RecurringForm {
+export function initialRule(today: string, remembered: RememberedRule | undefined): RecurringForm {
   return {
     direction: 'buy',
     frequency: remembered?.frequency || 'daily',

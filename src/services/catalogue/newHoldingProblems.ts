@@ -1,5 +1,5 @@
 import { getAssetUnit } from '@/services/assets/holdingUnits'
-import { noteGap } from '@/services/trades/trade'
+import { noteDifference } from '@/services/trades/trade'
 import { formatAmount } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
 import { buysByAmount, impliedRate, isAbove, type NewHoldingForm } from './newHolding'
@@ -15,7 +15,7 @@ export interface Problem {
 }
 
 /** The message below the field. */
-export const wordAtField = ({ kind, message }: Problem) =>
+export const fieldMessage = ({ kind, message }: Problem) =>
   kind === 'format' ? '数字格式有误，请修改' : message
 
 /** The first error in the form. */
@@ -72,7 +72,7 @@ function buyProblem(form: NewHoldingForm, today: string): Problem | undefined {
   const byAmount = buysByAmount(form)
   const isMissing = (text: string) => !isAbove(readNumber(text))
   const { hkTradeAmount: trade, hkFee: fee, hkSettleAmount: settle } = form
-  const gap = hkConnect ? noteGap({ trade, fee, settle }, 'buy') : 0
+  const gap = hkConnect ? noteDifference({ trade, fee, settle }, 'buy') : 0
   return firstProblem([
     [!form.buyDate, { message: '请选择买入日期', at: 'buyDate', field: 'tx_date' }],
     [form.buyDate > today, { message: '买入日期不能晚于今天', at: 'buyDate', field: 'tx_date' }],

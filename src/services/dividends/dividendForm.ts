@@ -92,7 +92,7 @@ export const isExchanged = ({ receivedIn, currency }: DividendForm) =>
  * Whether the payment can go to the holding's cash account, which only takes the holding's currency. Hong Kong
  * Connect always pays in CNY.
  */
-export const reachesAccount = (form: DividendForm, asset: SimpleAsset) =>
+export const fitsCashAccount = (form: DividendForm, asset: SimpleAsset) =>
   asset.is_hk_connect === true || !isExchanged(form)
 
 /** The reinvested units: typed, stored or calculated. */
@@ -159,7 +159,7 @@ export function dividendPayload(
   const actual = isCash ? received || (tax && round(grossOf(form) - tax, 2)) : 0
   const exchanged = isCash && isExchanged(form)
   const rate = form.rate === undefined ? typed.rate : numberOrZero(form.rate)
-  const ids = sourceIds(reachesAccount(form, about.asset) ? typed.source : noSource)
+  const ids = sourceIds(fitsCashAccount(form, about.asset) ? typed.source : noSource)
   return {
     asset_id: about.asset.id,
     ex_date: form.exDate,

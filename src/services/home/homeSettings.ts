@@ -46,7 +46,7 @@ function readSetting(key: HomeSettingKey, user: User): unknown {
 }
 
 /** If the device's storage is full, they are requested again next time. */
-function keepHomeSetting(key: HomeSettingKey, value: unknown, user: User): void {
+function storeHomeSetting(key: HomeSettingKey, value: unknown, user: User): void {
   try {
     storage.set(key, value as never, user)
   } catch (error) {
@@ -66,8 +66,8 @@ export function changeHomeSetting(key: HomeSettingKey, value: unknown, user: Use
   const unsent = unsentHomeSettings(user)
   const before = formerHomeSettings(user)
   if (!(key in unsent)) before[key] = readSetting(key, user) ?? null
-  keepHomeSetting(key, value, user)
-  keepUnsent({ ...unsent, [key]: value }, before, user)
+  storeHomeSetting(key, value, user)
+  storeUnsent({ ...unsent, [key]: value }, before, user)
 }
 
 /**
@@ -99,14 +99,14 @@ const isGroup = (value: unknown): value is Choices => typeof value === 'object' 
 export function markHomeSettingsSent(chosen: Choices, stored: Choices, user: User): void {
   const isSent = ([key, value]: [string, unknown]) => JSON.stringify(value) === JSON.stringify(chosen[key])
   const unsent = Object.entries(unsentHomeSettings(user))
-  for (const [key] of unsent.filter(isSent)) keepHomeSetting(key as HomeSettingKey, stored[key], user)
+  for (const [key] of unsent.filter(isSent)) storeHomeSetting(key as HomeSettingKey, stored[key], user)
   const newer = Object.fromEntries(unsent.filter((choice) => !isSent(choice)))
-  if (Object.keys(newer).length) return keepUnsent(newer, { ...formerHomeSettings(user), ...chosen }, user)
+  if (Object.keys(newer).length) return storeUnsent(newer, { ...formerHomeSettings(user), ...chosen }, user)
   storage.remove('home_settings_unsent', user)
   storage.remove('home_settings_before', user)
 }
 
-function keepUnsent(unsent: Choices, before: Choices, user: User): void {
+function storeUnsent(unsent: Choices, before: Choices, user: User): void {
   try {
     storage.set('home_settings_unsent', unsent, user)
     storage.set('home_settings_before', before, user)
@@ -136,7 +136,7 @@ export function applyServerSettings(settings: Record<string, unknown>, user: Use
   const unsent = unsentHomeSettings(user)
   for (const [field, key] of Object.entries(homeSettingKeys)) {
     const value = fromServer[field as keyof HomeSettings]
-    if (value !== null && !(key in unsent)) keepHomeSetting(key, value, user)
+    if (value !== null && !(key in unsent)) storeHomeSetting(key, value, user)
   }
 }
 

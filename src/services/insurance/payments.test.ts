@@ -6,7 +6,7 @@ import {
   cashFlowProblem,
   emptyCashFlow,
   newCashFlowRow,
-  paidNear,
+  findSamePayments,
   periodsNotice,
   repeatedDate,
   toCashFlow,
@@ -66,7 +66,7 @@ test.each([
     { flow_date: '2026-12-23', direction: 'in', flow_type: 'dividend' },
   ]
   const policy = { premium_frequency, next_payment_date } as InsurancePolicy
-  expect(paidNear([day], policy, known as PolicyCashFlow[])).toEqual(expected)
+  expect(findSamePayments([day], policy, known as PolicyCashFlow[])).toEqual(expected)
 })
 
 test("a payment starts with today's premium, and omits an empty remark", () => {

@@ -99,7 +99,7 @@ export const isPremium = ({ direction, flow_type }: Pick<NewCashFlow, 'direction
  * Returns the dates of recorded premiums that may be the same payments as those on `days`: on the same day, or, if a
  * payment isn't for the next due date, within half a period.
  */
-export function paidNear(
+export function findSamePayments(
   days: string[],
   { premium_frequency, next_payment_date: due }: InsurancePolicy,
   recorded: PolicyCashFlow[],

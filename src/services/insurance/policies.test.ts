@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { InsurancePolicy, PolicyDueItem } from '@/api/insurance'
 import {
-  countingText,
+  inclusionText,
   countPolicyFilledFields,
   coveragePeriod,
   coverageText,
@@ -133,7 +133,7 @@ test('shows the status of a policy', () => {
   ])
   expect(tags({ total_periods: null, payment_years: null, paid_periods: 0 })).toEqual(['保障中'])
   expect(tags({ status: 'surrendered', is_expired: true })).toEqual(['已退保'])
-  expect(countingText(policy({ cash_value: 9, is_expired: true }))).toBe('保障已结束，不再计入总资产')
+  expect(inclusionText(policy({ cash_value: 9, is_expired: true }))).toBe('保障已结束，不再计入总资产')
   const due = (due_kind: 'coverage' | 'payment', days_left: number) =>
     dueText({ due_kind, days_left } as PolicyDueItem)
   expect([due('payment', 0), due('payment', 7), due('payment', -2), due('coverage', 0)]).toEqual([

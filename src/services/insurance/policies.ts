@@ -207,7 +207,7 @@ export function valuationCaption(date: Known<string>, today: string): string {
 }
 
 /** Why the cash value is or isn't included in total assets. */
-export function countingText(policy: InsurancePolicy): string {
+export function inclusionText(policy: InsurancePolicy): string {
   if (isSurrendered(policy)) return '已退保，不再计入总资产'
   if (policy.is_expired) return '保障已结束，不再计入总资产'
   if (!policy.cash_value) return '先填上现金价值，才能计入总资产'

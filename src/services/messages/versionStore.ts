@@ -7,7 +7,7 @@ export { decideVersionPrompt } from './versionPrompt'
 
 /** The build of the last update that the user dismissed; 0 if there was none. */
 export function getLastDismissedBuild(): number {
-  return guarded(
+  return tryOrEmpty(
     'getLastDismissedBuild',
     0,
     () => readInteger(storage.get('quorvane:version:last_dismissed_build')) ?? 0,
@@ -17,14 +17,14 @@ export function getLastDismissedBuild(): number {
 export function setLastDismissedBuild(build: unknown): void {
   const value = readInteger(build)
   if (value === null) return
-  guarded('setLastDismissedBuild', undefined, () =>
+  tryOrEmpty('setLastDismissedBuild', undefined, () =>
     storage.set('quorvane:version:last_dismissed_build', value),
   )
 }
 
 /** The build whose release notes were shown last. */
 export function getLastSeenReleaseBuild(): number | null {
-  return guarded('getLastSeenReleaseBuild', null, () =>
+  return tryOrEmpty('getLastSeenReleaseBuild', null, () =>
     positive(readInteger(storage.get('quorvane:version:last_seen_release_build'))),
   )
 }
@@ -32,14 +32,14 @@ export function getLastSeenReleaseBuild(): number | null {
 export function setLastSeenReleaseBuild(build: unknown): void {
   const value = positive(readInteger(build))
   if (value === null) return
-  guarded('setLastSeenReleaseBuild', undefined, () =>
+  tryOrEmpty('setLastSeenReleaseBuild', undefined, () =>
     storage.set('quorvane:version:last_seen_release_build', value),
   )
 }
 
 /** The version to announce in banners. */
 export function getLatestVersionInfo(): VersionInfo | null {
-  return guarded('getLatestVersionInfo', null, () => {
+  return tryOrEmpty('getLatestVersionInfo', null, () => {
     const stored: unknown = storage.get('quorvane:version:latest_version_info')
     const info: unknown = typeof stored === 'string' && stored ? JSON.parse(stored) : stored
     return info !== null && typeof info === 'object' ? (info as VersionInfo) : null
@@ -47,7 +47,7 @@ export function getLatestVersionInfo(): VersionInfo | null {
 }
 
 export function setLatestVersionInfo(info: VersionInfo | null | undefined): void {
-  guarded('setLatestVersionInfo', undefined, () => {
+  tryOrEmpty('setLatestVersionInfo', undefined, () => {
     if (info) storage.set('quorvane:version:latest_version_info', info)
     else storage.remove('quorvane:version:latest_version_info')
   })
@@ -79,7 +79,7 @@ function positive(value: number | null): number | null {
   return value !== null && value > 0 ? value : null
 }
 
-function guarded<T>(name: string, empty: T, work: () => T): T {
+function tryOrEmpty<T>(name: string, empty: T, work: () => T): T {
   try {
     return work()
   } catch (error) {

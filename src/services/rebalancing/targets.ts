@@ -77,7 +77,7 @@ const sumsOf = (tree: TargetNode[], texts: TargetTexts) =>
   tree.flatMap(withinNode).filter((node) => !takesTarget(node, texts))
 
 /** Clears the texts of categories whose target is calculated from subcategories. */
-export const countingTexts = (tree: TargetNode[], texts: TargetTexts): TargetTexts => ({
+export const effectiveTexts = (tree: TargetNode[], texts: TargetTexts): TargetTexts => ({
   ...texts,
   ...Object.fromEntries(sumsOf(tree, texts).map(({ pathKey }) => [pathKey, ''])),
 })

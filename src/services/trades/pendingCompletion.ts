@@ -86,7 +86,7 @@ export interface Completion {
 const isPositive = (text: string) => numberOrZero(text) > 0
 
 /** The label of the first invalid number. */
-export function unreadFigure({ price, quantity, amount, fee }: Completion): string | undefined {
+export function invalidFigure({ price, quantity, amount, fee }: Completion): string | undefined {
   const fields = { 净值: price, 份额: quantity, 金额: amount, 手续费: fee }
   return Object.entries(fields).find(([, text]) => text.trim() && !((readNumber(text) ?? -1) >= 0))?.[0]
 }

@@ -6,7 +6,7 @@ import { numberOrZero, readNumber } from '@/utils/numberInput'
 import type { BuyEntryMode } from './buyEntryMode'
 import { receivedProblem } from './dividend'
 import type { MoneySource } from './moneySource'
-import { noteGap } from './trade'
+import { noteDifference } from './trade'
 import { buildTransactionPayload } from './transactionPayload'
 
 /** The form for a trade or a dividend. Numbers are texts, typed or calculated. */
@@ -160,7 +160,10 @@ export const dividendTaxProblem = (form: RecordForm): string | undefined =>
 /** By how much the three amounts of a contract note differ; 0 while one is missing. */
 export function contractNoteGap(form: RecordForm): number {
   if (!isHkTrade(form)) return 0
-  return noteGap({ trade: form.hkTradeAmount, fee: form.hkFee, settle: form.hkSettleAmount }, form.type)
+  return noteDifference(
+    { trade: form.hkTradeAmount, fee: form.hkFee, settle: form.hkSettleAmount },
+    form.type,
+  )
 }
 
 /**

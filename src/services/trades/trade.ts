@@ -109,7 +109,7 @@ export function completeNote(typed: Partial<ContractNote>, type: TransactionType
 }
 
 /** By how much the total differs from amount and fees; 0 while it isn't typed. */
-export function noteGap({ trade, fee, settle }: ContractNote, type: string): number {
+export function noteDifference({ trade, fee, settle }: ContractNote, type: string): number {
   if (!settle.trim()) return 0
   const sign = type === 'buy' ? 1 : -1
   const gap = round(numberOrZero(settle) - numberOrZero(trade) - sign * numberOrZero(fee), 4)

@@ -4,7 +4,7 @@ import type { Transaction, TransactionDetail, TransactionPayload } from '@/api/t
 import { formatAmount } from '@/utils/format'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { receivedProblem } from './dividend'
-import { figureText, noteGap, type ContractNote, type TypedTrade } from './trade'
+import { figureText, noteDifference, type ContractNote, type TypedTrade } from './trade'
 import { tradeAmount, tradeFee, unitPrice } from './tradeMoney'
 import { getOriginalFee } from './transactionLabels'
 
@@ -85,7 +85,7 @@ export function editProblem(edit: TradeEdit): string {
   }
   const taxProblem = isCashDividend(edit) && receivedProblem(numberOrZero(amount), received, tax)
   if (taxProblem) return taxProblem
-  const gap = isHkTrade(edit) ? noteGap(note, edit.type) : 0
+  const gap = isHkTrade(edit) ? noteDifference(note, edit.type) : 0
   return gap ? `三项金额对不上，相差 ¥${formatAmount(Math.abs(gap))}` : ''
 }
 

@@ -82,14 +82,14 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
 
   /** The latest choice for each row, so that a slower response to an earlier choice is ignored. */
   const choices = new Map<number, object>()
-  function beginChoice(index: number) {
+  function startChoice(index: number) {
     const choice = {}
     choices.set(index, choice)
     return () => choices.get(index) === choice
   }
 
   /** Resolves to false if the row's figures can't be converted to the asset's currency. */
-  async function match(index: number, entry: SystemAsset, isLatest = beginChoice(index)): Promise<boolean> {
+  async function match(index: number, entry: SystemAsset, isLatest = startChoice(index)): Promise<boolean> {
     const before = find(index)
     if (!before) return false
     const from = before.currency
@@ -136,7 +136,7 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
     const code = row.system_asset_code || row.code
     if (!code || Boolean(row.is_exchange_traded) === isTraded) return
     replace(row)
-    const isLatest = beginChoice(row.row_index)
+    const isLatest = startChoice(row.row_index)
     const params = { keyword: code, limit: 20 }
     const instruments = await call(searchInstruments, params, { errorDisplay: 'silent' }).catch(
       () => undefined,

@@ -95,7 +95,7 @@ export function useTouchTooltip(settings: Settings) {
     moveTimer = undefined
     start = undefined
     if (!active.value) {
-      if (!keepsTapped()) leaveItems()
+      if (!keepsTapped()) clearHighlight()
       return
     }
     if (event.cancelable) event.preventDefault()
@@ -160,7 +160,7 @@ export function useTouchTooltip(settings: Settings) {
     drawn.dispatchAction({ type: 'hideTip' })
     if (isItemChart()) {
       drawn.dispatchAction({ type: 'downplay' })
-      leaveItems()
+      clearHighlight()
     } else drawn.dispatchAction({ type: 'updateAxisPointer', currTrigger: 'leave' })
   }
 
@@ -168,7 +168,7 @@ export function useTouchTooltip(settings: Settings) {
    * The library treats a finger as a mouse that stays at its last position, and would keep that item highlighted:
    * move it outside.
    */
-  function leaveItems() {
+  function clearHighlight() {
     const outside = -10_000
     chart()?.getZr().handler.dispatch('mousemove', { zrX: outside, zrY: outside })
   }

@@ -19,7 +19,11 @@ export function readDate(text: string): CalendarDay | undefined {
 }
 
 /** The first and last selectable day; by default from 20 years ago to 30 years ahead. */
-export function daysOffered(minDate: string, maxDate: string, today: string): [first: string, last: string] {
+export function selectableDays(
+  minDate: string,
+  maxDate: string,
+  today: string,
+): [first: string, last: string] {
   const thisYear = Number(today.slice(0, 4))
   return [minDate || `${thisYear - 20}-01-01`, maxDate || `${thisYear + 30}-12-31`]
 }

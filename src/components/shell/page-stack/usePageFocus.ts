@@ -19,19 +19,19 @@ export function usePageFocus(frame: Readonly<Ref<HTMLElement | null>>, inFront: 
     )
   }
 
-  function enter() {
+  function focusPage() {
     if (isFocusFree()) returnFocus(lastFocused)
     if (isFocusFree()) frame.value?.focus({ preventScroll: true })
   }
 
   // After the first frame, because `focus` forces a layout.
   let cancel: (() => void) | undefined
-  onMounted(() => (cancel = afterFrame(() => inFront() && enter())))
+  onMounted(() => (cancel = afterFrame(() => inFront() && focusPage())))
   onBeforeUnmount(() => cancel?.())
   watch(inFront, (isInFront) => {
     if (!isInFront)
       lastFocused = frame.value?.contains(document.activeElement) ? document.activeElement : null
   })
   // After rendering, because hidden elements can't be focused.
-  watch(inFront, (isInFront) => isInFront && nextTick(enter), { flush: 'post' })
+  watch(inFront, (isInFront) => isInFront && nextTick(focusPage), { flush: 'post' })
 }

@@ -14,7 +14,7 @@ import {
   type AddMode,
   type NewHoldingForm,
 } from '@/services/catalogue/newHolding'
-import { wordAtField, type Problem } from '@/services/catalogue/newHoldingProblems'
+import { fieldMessage, type Problem } from '@/services/catalogue/newHoldingProblems'
 import { getCurrencySymbol } from '@/utils/currency'
 import { readNumber } from '@/utils/numberInput'
 import { storage } from '@/utils/storage'
@@ -125,7 +125,7 @@ export function useNewHolding(
   const problem = shallowRef<Problem>()
   watch(form, () => (problem.value = undefined), { flush: 'sync' })
   const errorAt = (field: keyof NewHoldingForm) =>
-    problem.value?.at === field ? wordAtField(problem.value) : undefined
+    problem.value?.at === field ? fieldMessage(problem.value) : undefined
 
   const priceDoubtful = computed(() => isImplausible(readNumber(form.price), quoted.value))
   const priceHint = computed(() => {

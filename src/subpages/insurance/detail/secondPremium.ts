@@ -5,7 +5,7 @@ import {
   type PolicyCashFlow,
 } from '@/api/insurance'
 import { showDialog } from '@/platform/dialogs'
-import { paidNear } from '@/services/insurance/payments'
+import { findSamePayments } from '@/services/insurance/payments'
 import { call } from '@/utils/call'
 
 /** The data with which a premium form was opened. */
@@ -21,7 +21,7 @@ export interface OpenedSheet {
  */
 export async function confirmSecond(days: string[], opened: OpenedSheet): Promise<boolean> {
   if (!opened.isCurrent) await fetchPayments(opened)
-  const paid = paidNear(days, opened.policy, opened.payments)
+  const paid = findSamePayments(days, opened.policy, opened.payments)
   if (!paid.length) return true
   const same = paid.filter((date) => days.includes(date))
   const { confirm } = await showDialog({

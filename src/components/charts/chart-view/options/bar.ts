@@ -7,7 +7,7 @@ import {
 } from '@/services/charts/charts'
 import { hiddenAmount } from './amounts'
 import type { ChartContext, DrawnOption } from './context'
-import { linesAcross } from './grid'
+import { gridLines } from './grid'
 import { maskCategory } from './tooltip'
 
 /** Vertical bars if the options define a category x axis, else horizontal ones. */
@@ -58,7 +58,7 @@ export function buildBars(
             maskCategory(category, context).replace(/^(\d+)月$/, context.isFullscreen ? '$&' : '$1\n月'),
         },
       },
-      yAxis: { ...valueAxis, ...linesAcross(lowest, highest) },
+      yAxis: { ...valueAxis, ...gridLines(lowest, highest) },
       series: series.map((item) => ({
         type: 'bar',
         barWidth: '50%',

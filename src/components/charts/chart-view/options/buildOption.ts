@@ -50,7 +50,7 @@ function mergeSettings(type: string, options: ChartOptions, context: ChartContex
     textStyle: { fontFamily },
     backgroundColor: 'transparent',
     ...options,
-    grid: keepLabelsInside(options.grid ?? grid),
+    grid: fitLabels(options.grid ?? grid),
     tooltip: {
       trigger: isSlices ? 'item' : 'axis',
       backgroundColor: context.colors.tooltipBg,
@@ -64,7 +64,7 @@ function mergeSettings(type: string, options: ChartOptions, context: ChartContex
 }
 
 /** Replaces the deprecated `containLabel` with the library's current options. */
-function keepLabelsInside(grid: unknown): unknown {
+function fitLabels(grid: unknown): unknown {
   if (!grid || typeof grid !== 'object' || !('containLabel' in grid)) return grid
   const { containLabel, ...rest } = grid
   return containLabel ? { ...rest, outerBoundsMode: 'same', outerBoundsContain: 'axisLabel' } : rest

@@ -1,7 +1,7 @@
 const roundSteps = [1, 1.5, 2, 2.5, 3, 4, 5, 10, 15]
 
 /** Settings for at most four grid lines at round values. The library then ends the axis at the outermost lines. */
-export function linesAcross(lowest: number, highest: number) {
+export function gridLines(lowest: number, highest: number) {
   const span = highest - lowest
   if (!(span > 0)) return undefined
   const unit = 10 ** Math.floor(Math.log10(span / 3))

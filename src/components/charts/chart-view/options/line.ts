@@ -7,7 +7,7 @@ import {
 } from '@/services/charts/charts'
 import { hiddenAmount } from './amounts'
 import type { ChartContext, DrawnOption } from './context'
-import { linesAcross } from './grid'
+import { gridLines } from './grid'
 
 interface Range {
   lowest: number
@@ -62,7 +62,7 @@ export function buildLines(
       min,
       max,
       // Explicit bounds rarely are round numbers, so the library chooses the grid lines.
-      ...(min === undefined && max === undefined && linesAcross(from, to)),
+      ...(min === undefined && max === undefined && gridLines(from, to)),
       axisLine: { show: false },
       axisTick: { show: false },
       splitLine: { lineStyle: { color: splitLine, type: 'dashed' } },
