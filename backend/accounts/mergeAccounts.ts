@@ -1,4 +1,4 @@
-import { bookDueEntries } from '../books/due'
+import { bookDueEntries } from '../books/dueEntries'
 import type { Context } from '../context'
 import type { Collections } from '../schema/collections'
 import type { Account } from './account'

@@ -1,6 +1,6 @@
 import type { AdminTask, AdminTaskAction } from '../../src/api/operator'
 import type { Account } from '../accounts/account'
-import { bookDueEntries } from '../books/due'
+import { bookDueEntries } from '../books/dueEntries'
 import { mailOperators } from '../books/feedback/operators'
 import { executePending } from '../books/trades/pending'
 import type { Context } from '../context'

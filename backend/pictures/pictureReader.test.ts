@@ -1,7 +1,7 @@
 import { createCanvas } from '@napi-rs/canvas'
 import { expect, test } from 'vitest'
 import { createPictureReader } from './pictureReader'
-import { sidesOf } from './sides'
+import { sidesOf } from './pictureSize'
 
 test("reads a picture's size from its header", async () => {
   const drawn = createCanvas(321, 45)

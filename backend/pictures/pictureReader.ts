@@ -2,8 +2,8 @@ import { fork, type ChildProcess } from 'node:child_process'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { fail } from '../input/apiError'
+import { sidesOf } from './pictureSize'
 import type { Answer, PictureReader, PlacedText, Question } from './placedText'
-import { sidesOf } from './sides'
 
 const program = join(import.meta.dirname, 'readerProcess.ts')
 

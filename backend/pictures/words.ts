@@ -1,5 +1,5 @@
 import type { PlacedText } from './placedText'
-import { simplified } from './simplified'
+import { simplified } from './simplifiedChinese'
 
 /** A number as written, including its sign, "万" and currency. */
 export interface Figure {

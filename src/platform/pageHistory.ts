@@ -5,7 +5,7 @@ export interface HistoryStep {
   depth: number
   path: string
   query: Query
-  /** An extra entry above the first page, which catches the back button; see `keepSpareStep` in pages.ts. */
+  /** An extra entry above the first page, which catches the back button; see `addSpareStep` in pages.ts. */
   isSpare?: boolean
 }
 

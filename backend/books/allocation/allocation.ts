@@ -23,7 +23,7 @@ import {
   type Industry,
   type HoldingMethod,
 } from './lookThrough'
-import { allOwned, partOf } from './owned'
+import { allOwned, partOf } from './ownedAssets'
 
 /** The user's equity, split into individual companies, with all totals. */
 function equityFigures(account: Account, standard: IndustryStandard) {

@@ -7,7 +7,7 @@ import { instruments } from '../../market/instruments'
 import { mainCurrency } from '../display'
 import { totalOf } from '../totals'
 import { companyNames } from './lookThrough'
-import { allOwned, largestFirst } from './owned'
+import { allOwned, largestFirst } from './ownedAssets'
 
 /** The components of an index or a fund, with the user's investment in it. */
 

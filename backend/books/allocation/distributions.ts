@@ -6,7 +6,7 @@ import { mainCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { totalOf } from '../totals'
 import { wealthOf, type Wealth } from '../wealth'
-import { allOwned, largestFirst, partOf, type Owned } from './owned'
+import { allOwned, largestFirst, partOf, type Owned } from './ownedAssets'
 
 export type Distribution = 'category' | 'market' | 'risk'
 

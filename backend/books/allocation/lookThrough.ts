@@ -8,7 +8,7 @@ import { indexOf, type Index } from '../../market/indexes'
 import type { Instrument } from '../../market/instruments'
 import { groupBy } from '../groupBy'
 import { type Total, totalOf } from '../totals'
-import { largestFirst, partOf, type Owned } from './owned'
+import { largestFirst, partOf, type Owned } from './ownedAssets'
 
 /** How a holding leads to companies: it is a share, a fund that tracks an index, or an actively managed fund. */
 export type HoldingMethod = 'direct' | 'index' | 'active'

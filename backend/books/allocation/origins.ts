@@ -25,7 +25,7 @@ import {
   type Equity,
   type Exposure,
 } from './lookThrough'
-import { allOwned, largestFirst, partOf, type Owned } from './owned'
+import { allOwned, largestFirst, partOf, type Owned } from './ownedAssets'
 
 /** The user's holdings behind each figure of the allocation. */
 

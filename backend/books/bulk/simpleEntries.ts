@@ -16,7 +16,7 @@ import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import { recordsOfDividend } from '../dividends/holdingDividends'
 import { pricedInstrument, requireHolding } from '../holding'
-import { readWrittenTime } from '../imports/written'
+import { readWrittenTime } from '../imports/textValues'
 import { readEntry } from '../trades/readEntry'
 import { saveAllChecked, saveChecked } from '../trades/recording'
 

@@ -6,7 +6,7 @@ import { findInstrument } from '../../market/instruments'
 import type { Holding } from '../../schema/assets'
 import { requireHolding } from '../holding'
 import { plainName, readCode } from '../imports/holdingTable'
-import { readWrittenDate, readWrittenNumber, readWrittenTime } from '../imports/written'
+import { readWrittenDate, readWrittenNumber, readWrittenTime } from '../imports/textValues'
 import { duplicateHints } from './duplicateHint'
 
 const columns = {

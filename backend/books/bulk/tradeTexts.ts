@@ -4,7 +4,7 @@ import { headingsIn, isBeside, isCell, labelFor, overlap } from '../../pictures/
 import type { PlacedText } from '../../pictures/placedText'
 import { isProduct, middle, twoFigures, wordsOf, type Figure, type Word } from '../../pictures/words'
 import { instrumentsWithCode } from '../imports/namedInstrument'
-import { readWrittenTime, withHourApart } from '../imports/written'
+import { readWrittenTime, withHourApart } from '../imports/textValues'
 
 /** The labels of a trade's fields. "other" are labels that are ignored, e.g. ordered quantities. */
 const labels = {

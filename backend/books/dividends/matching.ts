@@ -26,7 +26,8 @@ export interface HoldingDividend {
 }
 
 /**
- * A transaction may belong to a dividend from `early` days before the ex-dividend date to `late` days after payment.
+ * A transaction may belong to a dividend from `maxDaysEarly` days before the ex-dividend date to `maxDaysLate` days
+ * after payment.
  */
 const maxDaysEarly = 10
 const maxDaysLate = 20

@@ -13,7 +13,7 @@ import { groupBy } from '../groupBy'
 import { bareCode, readCode, readHoldingTable, type Cells } from './holdingTable'
 import { beginImport, duplicateStatus } from './importRecords'
 import { findTraded, matchesNameAndPrice } from './namedInstrument'
-import { readWrittenDate, readWrittenNumber } from './written'
+import { readWrittenDate, readWrittenNumber } from './textValues'
 
 const maxFileSize = 10 * 1024 * 1024
 

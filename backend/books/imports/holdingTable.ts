@@ -1,5 +1,5 @@
 import type { SheetRows } from '../../spreadsheets/readWorkbook'
-import { readWrittenNumber } from './written'
+import { readWrittenNumber } from './textValues'
 
 /** The column names of different platforms, the most specific first. */
 const columns = {

@@ -8,7 +8,7 @@ import {
   type PremiumFrequency,
 } from '../../../src/api/insurance'
 import type { PlacedText } from '../../pictures/placedText'
-import { simplified } from '../../pictures/simplified'
+import { simplified } from '../../pictures/simplifiedChinese'
 
 /**
  * The labels on policies in Chinese and English; longer ones come before their parts. The text recognition doesn't

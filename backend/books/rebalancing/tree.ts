@@ -3,7 +3,7 @@ import { sum } from '../../../src/api/numbers'
 import type { PlanLevel, PlanNode } from '../../../src/api/rebalancing'
 import type { Account } from '../../accounts/account'
 import type { StoredRebalancePlan } from '../../schema/rebalancing'
-import { partOf, type Owned } from '../allocation/owned'
+import { partOf, type Owned } from '../allocation/ownedAssets'
 import { groupBy } from '../groupBy'
 import { totalOf } from '../totals'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readWrittenDate, readWrittenNumber } from './written'
+import { readWrittenDate, readWrittenNumber } from './textValues'
 
 test.each([
   ['1,234.50', 1234.5],
