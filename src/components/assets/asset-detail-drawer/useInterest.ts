@@ -5,7 +5,7 @@ import type { ShownHolding } from './useShownHolding'
 
 /** A deposit's interest and the history of its principal. */
 export function useInterest({ item }: ShownHolding) {
-  const detailShown = shallowRef(false)
+  const isDetailOpen = shallowRef(false)
   /** The holding whose daily interest was opened. The query continues until the drawer shows another holding. */
   const detailedId = shallowRef<string>()
 
@@ -20,13 +20,13 @@ export function useInterest({ item }: ShownHolding) {
 
   function showDetail() {
     detailedId.value = item.value?.id
-    detailShown.value = true
+    isDetailOpen.value = true
   }
 
   function reset() {
     detailedId.value = undefined
-    detailShown.value = false
+    isDetailOpen.value = false
   }
 
-  return { principal, detail, detailShown, showDetail, reset }
+  return { principal, detail, isDetailOpen, showDetail, reset }
 }
