@@ -60,7 +60,7 @@ export function createSignInCodes({ clock, log, sendMail, fixedCode }: CodeConte
     for (const [name, time] of sentAt) if (time + resendAfter <= now) sentAt.delete(name)
   }
 
-  function issue(receiver: string, purpose: CodePurpose): string {
+  function createCode(receiver: string, purpose: CodePurpose): string {
     const code = fixedCode ?? String(randomInt(1_000_000)).padStart(6, '0')
     const expiresAt = clock.now().getTime() + lifetime
     issued.set(key(receiver, purpose), { code, expiresAt, triesLeft: allowedTries })
@@ -79,7 +79,7 @@ export function createSignInCodes({ clock, log, sendMail, fixedCode }: CodeConte
   }
 
   return {
-    createCode: issue,
+    createCode,
     check,
     async send({ text: receiver, guesser }, purpose) {
       if (!isPurpose(purpose)) fail(422, '验证码用途无效')
@@ -88,7 +88,7 @@ export function createSignInCodes({ clock, log, sendMail, fixedCode }: CodeConte
       deleteExpired(now)
       if (!fixedCode && sentAt.has(key(receiver, purpose))) fail(429, '验证码发送太频繁，请稍后再试')
       sentAt.set(key(receiver, purpose), now)
-      const code = issue(receiver, purpose)
+      const code = createCode(receiver, purpose)
       if (sendMail && receiver.includes('@')) {
         const text = `您的验证码是 ${code}，用于${purposes[purpose]}，5 分钟内有效。请勿告诉他人。`
         return sendMail({ to: receiver, subject: 'Velmora 验证码', text }).catch((error: unknown) => {

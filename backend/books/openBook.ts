@@ -131,7 +131,7 @@ export function openBook(account: UserRepository): Book {
     sorted.delete(holdingId)
     clearFigures(holdingId)
     const fund = funds.get(holdings.get(holdingId)?.system_asset_id ?? '')
-    if (fund) reprice(fund)
+    if (fund) updatePrices(fund)
     version++
   }
 
@@ -140,7 +140,7 @@ export function openBook(account: UserRepository): Book {
     for (const figures of [valuations, days, counted]) figures.delete(holdingId)
   }
 
-  function reprice(fund: OwnFund): Instrument {
+  function updatePrices(fund: OwnFund): Instrument {
     for (const id of read().heldFunds.get(fund.id) ?? []) clearFigures(id)
     return priceFund(read(), fund)
   }
@@ -217,7 +217,7 @@ export function openBook(account: UserRepository): Book {
       funds.set(fund.id, fund)
       if (!heldFunds.has(fund.id)) heldFunds.set(fund.id, new Set())
       version++
-      return reprice(fund)
+      return updatePrices(fund)
     },
     saveHolding(holding) {
       account.put('assets', holding.id, holding)

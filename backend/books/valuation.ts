@@ -115,13 +115,13 @@ export function valueHolding(holding: Holding, entries: Entry[], today: string):
   const instrument = findInstrument(holding.system_asset_id)
   const value = (history: Entry[], day: string) =>
     instrument ? valueListed(holding, instrument, history, day) : valueCustom(holding, history, day)
-  const last = entries.at(-1)?.date ?? today
-  if (last <= today) return value(entries, today)
+  const latestStated = entries.at(-1)?.date ?? today
+  if (latestStated <= today) return value(entries, today)
   const figures = value(
     entries.filter(({ date }) => date <= today),
     today,
   )
-  return { ...figures, missing: Math.max(figures.missing, value(entries, last).missing) }
+  return { ...figures, missing: Math.max(figures.missing, value(entries, latestStated).missing) }
 }
 
 /** In days. Daily profits are only needed for days up to this long ago, as no market is closed for longer. */
@@ -235,12 +235,12 @@ export function endOfDay(
 export function profitOfDay(before: EndOfDay, evening: EndOfDay): Pick<Valuation, 'daily' | 'dailyOpening'> {
   const daily = cents(subtract(evening.earned, before.earned))
   const isQuiet = before.value.own <= 0 && !daily.own && !daily.cny
-  const added = (key: keyof Money) =>
+  const changeOf = (key: keyof Money) =>
     evening.counted[key] - before.counted[key] + evening.paid[key] - before.paid[key]
   return {
     daily: isQuiet ? undefined : daily,
     // Purchases at a weekend belong to the next trading day.
-    dailyOpening: cents(moneyOf(before.value.own + added('own'), before.value.cny + added('cny'))),
+    dailyOpening: cents(moneyOf(before.value.own + changeOf('own'), before.value.cny + changeOf('cny'))),
   }
 }
 

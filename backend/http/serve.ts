@@ -104,7 +104,7 @@ export function createApiRoutes(served: ServedEndpoint[], context: AppContext): 
     routes.on(method, path, async (call) => {
       const text = method === 'GET' ? '' : await call.req.text()
       const prepared = await prepare(one, context, call, text)
-      const response = respond(one, context, call, text, prepared)
+      const response = executeRequest(one, context, call, text, prepared)
       return call.body(response, 200, { 'Content-Type': 'application/json' })
     })
   }
@@ -153,7 +153,7 @@ function bookDue(account: Account) {
 }
 
 /** Synchronous, so that no other request runs before the changes and the response are stored. */
-function respond(
+function executeRequest(
   served: ServedEndpoint,
   context: AppContext,
   call: Call,

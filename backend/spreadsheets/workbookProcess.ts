@@ -6,7 +6,7 @@ import { writeWorkbook, type Sheet } from './writeWorkbook'
 export type Question = { read: Uint8Array } | { write: Sheet[] }
 export type Answer = { sheets: SheetRows[] } | { content: Uint8Array } | { refusal: string }
 
-async function answer(question: Question): Promise<Answer> {
+async function executeTask(question: Question): Promise<Answer> {
   if ('write' in question) return { content: writeWorkbook(question.write) }
   try {
     return { sheets: await readWorkbook(question.read) }
@@ -17,6 +17,6 @@ async function answer(question: Question): Promise<Answer> {
 }
 
 process.once('message', async (question: Question) => {
-  process.send?.(await answer(question), () => process.exit())
+  process.send?.(await executeTask(question), () => process.exit())
 })
 process.on('disconnect', () => process.exit())

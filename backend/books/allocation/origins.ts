@@ -178,9 +178,9 @@ function shareContribution(
 ): ContributionDetail {
   const isShare = type === 'concentration-stock' || type === 'underlying-asset'
   const company = isShare ? findCompany(key) : undefined
-  const belongs = (one: Company) => (isShare ? one === company : one[standard] === key)
+  const isMatching = (one: Company) => (isShare ? one === company : one[standard] === key)
   const exposures = allExposures(lookThrough(account, owned))
-  const matching = exposures.filter((one) => belongs(one.company))
+  const matching = exposures.filter((one) => isMatching(one.company))
   const total = totalOf(matching)
   const nameOf = companyNames(account)
   return {

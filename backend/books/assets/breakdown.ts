@@ -126,12 +126,12 @@ function explain(holding: Holding, flows: Entry[], figures: Valuation, today: st
   const position = figures.position?.[key]
   const paid = round(bought + sum(buys.map(feeOf)), 2)
   const days = heldDays(figures, today)
-  const fraction = (percent: number | undefined) => (percent === undefined ? null : round(percent / 100, 4))
+  const toFraction = (percent: number | undefined) => (percent === undefined ? null : round(percent / 100, 4))
   return {
     conclusion: {
       cumulative_pnl: profit,
       // After a sale of all units, there is no investment to which the profit could be compared.
-      cumulative_pnl_rate: held > 0 ? fraction(rateOf(profit, invested)) : null,
+      cumulative_pnl_rate: held > 0 ? toFraction(rateOf(profit, invested)) : null,
       net_invested: invested,
     },
     composition: {
@@ -147,7 +147,7 @@ function explain(holding: Holding, flows: Entry[], figures: Valuation, today: st
       dividend_count: dividends.length,
     },
     efficiency: {
-      annualized: fraction(figures.annualReturn?.()),
+      annualized: toFraction(figures.annualReturn?.()),
       annualized_unavailable_reason:
         figures.annualReturn?.() !== undefined
           ? null
@@ -165,7 +165,7 @@ function explain(holding: Holding, flows: Entry[], figures: Valuation, today: st
         unit_cost: figures.unitCost?.[key] ?? null,
         cash_dividend: position === undefined ? 0 : round(position - value + cost, 2),
         position_pnl: position ?? null,
-        rate: fraction(rateOf(position, cost)),
+        rate: toFraction(rateOf(position, cost)),
       },
       diluted: {
         bought_amount: bought,

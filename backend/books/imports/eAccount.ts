@@ -112,12 +112,12 @@ function readHolding(
     nav_date: date <= account.today ? date : '',
     match_status: 'failed',
   }
-  const refused = (fail_reason: string) => ({ ...row, fail_reason })
-  if (!code) return refused('没有读到基金代码')
-  if (!shares || shares <= 0) return refused(shares === 0 ? '份额为 0，没有持仓' : '没有读到持有份额')
-  if (!isCurrency(currency)) return refused(`暂不支持币种「${currency}」`)
+  const withReason = (fail_reason: string) => ({ ...row, fail_reason })
+  if (!code) return withReason('没有读到基金代码')
+  if (!shares || shares <= 0) return withReason(shares === 0 ? '份额为 0，没有持仓' : '没有读到持有份额')
+  if (!isCurrency(currency)) return withReason(`暂不支持币种「${currency}」`)
   const fund = funds.find(row, traded)
-  if (!fund) return refused('没有读到净值，这只基金无法计价')
+  if (!fund) return withReason('没有读到净值，这只基金无法计价')
   return { ...row, ...matched(account, fund, row, portfolioId, funds) }
 }
 

@@ -112,7 +112,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
 
     const currencies = new Set(held.map(({ holding }) => settlementCurrency(holding)))
     const book_currency = currencies.size === 1 ? [...currencies][0]! : 'CNY'
-    const booked = (money: Money) => (book_currency === 'CNY' ? money.cny : money.own)
+    const inBookCurrency = (money: Money) => (book_currency === 'CNY' ? money.cny : money.own)
     const portfolios = [...new Set(held.map(({ holding }) => names.get(holding.portfolio_id) ?? ''))]
     const quote: DailyQuoteHolding = {
       system_asset_id: instrument.id,
@@ -134,10 +134,10 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       }),
       data_date,
       amount: sum(held.map(({ figures }) => figures.value.cny)),
-      book_amount: sum(held.map(({ figures }) => booked(figures.value))),
+      book_amount: sum(held.map(({ figures }) => inBookCurrency(figures.value))),
       book_currency,
       gain: sumOfGains(({ cny }) => cny),
-      gain_book: sumOfGains(booked),
+      gain_book: sumOfGains(inBookCurrency),
       // If the market was closed that day, its latest change belongs to an earlier day.
       gain_display:
         data_date === refDate
@@ -165,7 +165,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
   const holdings = rows.map(({ quote }) => quote)
   const ofDay = rows.filter(({ quote }) => quote.kind !== 'none' && quote.data_date === refDate)
   const covered = ofDay.map(({ quote }) => quote)
-  const added = (of: DailyQuoteHolding[], name: 'amount' | 'gain' | 'gain_display') =>
+  const totalOf = (of: DailyQuoteHolding[], name: 'amount' | 'gain' | 'gain_display') =>
     sum(of.map((quote) => quote[name] ?? 0))
 
   const markets = new Set(held.map(({ holding }) => findInstrument(holding.system_asset_id)!.market))
@@ -174,10 +174,10 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
     estimate_enabled: true,
     holdings,
     summary: {
-      total_amount: added(holdings, 'amount'),
-      covered_amount: added(covered, 'amount'),
-      total_gain: added(covered, 'gain_display'),
-      total_pct: rateOf(added(covered, 'gain'), sum(ofDay.map(({ base }) => base))) ?? 0,
+      total_amount: totalOf(holdings, 'amount'),
+      covered_amount: totalOf(covered, 'amount'),
+      total_gain: totalOf(covered, 'gain_display'),
+      total_pct: rateOf(totalOf(covered, 'gain'), sum(ofDay.map(({ base }) => base))) ?? 0,
     },
     market_status: day.status,
     market_sessions: (['a', 'hk', 'us'] as const)

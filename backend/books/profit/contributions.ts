@@ -6,7 +6,7 @@ import { groupBy } from '../groupBy'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { rateOf } from '../rates'
 import type { Valuation } from '../valuation'
-import { bestAndWorst, fraction, rankedHoldings } from './rankedHoldings'
+import { bestAndWorst, toFraction, rankedHoldings } from './rankedHoldings'
 
 /** A holding with its figures of one day. Without `daily`, its profit isn't known yet. */
 export interface DayOfHolding {
@@ -34,15 +34,15 @@ export function contributionsOf(
   days: DayOfHolding[],
   wholeOf: (portfolioId: string) => PortfolioTotals,
 ): Omit<DailyProfitDetail, 'total_return_rate'> {
-  const { currency, place, shown } = rankedHoldings(account, date)
+  const { currency, place, inDisplayCurrency } = rankedHoldings(account, date)
   const rows = days.map(({ holding, figures: { daily, dailyOpening, value, quantity } }): Row => {
-    const display_pnl = daily ? shown(daily, holding) : null
-    const display_opening = daily ? shown(dailyOpening, holding) : 0
+    const display_pnl = daily ? inDisplayCurrency(daily, holding) : null
+    const display_opening = daily ? inDisplayCurrency(dailyOpening, holding) : 0
     return {
       ...place(holding, value),
       pnl: daily?.cny ?? null,
       display_pnl,
-      return_rate: fraction(rateOf(display_pnl ?? undefined, display_opening)),
+      return_rate: toFraction(rateOf(display_pnl ?? undefined, display_opening)),
       is_cleared: quantity === 0,
       portfolioId: holding.portfolio_id,
     }

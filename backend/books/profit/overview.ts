@@ -11,7 +11,7 @@ import { totalsOf, type Total } from '../totals'
 import { rangeStart } from '../trend'
 import type { Valuation } from '../valuation'
 import { holdingsIn, trendDays } from './profitDays'
-import { fraction } from './rankedHoldings'
+import { toFraction } from './rankedHoldings'
 
 export function profitOverview(account: Account, portfolioId?: string): ProfitOverview {
   const { book, today } = account
@@ -37,7 +37,7 @@ export function profitOverview(account: Account, portfolioId?: string): ProfitOv
     total_pnl: position?.cny ?? null,
     total_pnl_original: position?.cny ?? null,
     display_total_pnl: position?.display ?? null,
-    return_rate: fraction(totals.positionRate),
+    return_rate: toFraction(totals.positionRate),
     cumulative_pnl: cumulative?.cny ?? null,
     cumulative_pnl_original: cumulative?.cny ?? null,
     display_cumulative_pnl: cumulative?.display ?? null,

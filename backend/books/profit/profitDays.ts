@@ -44,7 +44,7 @@ export function profitDays(account: Account, params: DaysParams): ProfitDay[] {
   const isKnown = emptyFigures()
   for (const { holding, days } of parts) {
     const { cny } = days.daily
-    const shown = amountsIn(currency, days.daily, days, holding)
+    const inDisplayCurrency = amountsIn(currency, days.daily, days, holding)
     const value = amountsIn(currency, days.value, days, holding)
     const opening = amountsIn(currency, days.dailyOpening, days, holding)
     for (let index = days.from(evening + 1); index < days.length; index++) {
@@ -54,7 +54,7 @@ export function profitDays(account: Account, params: DaysParams): ProfitDay[] {
       if (Number.isNaN(cny[index])) continue
       isKnown[day] = 1
       pnl[day]! += cny[index]!
-      displayPnl[day]! += shown[index]!
+      displayPnl[day]! += inDisplayCurrency[index]!
     }
     addDailyChanges(worth, evening, days, value)
   }

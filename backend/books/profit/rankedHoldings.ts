@@ -12,10 +12,11 @@ export type RankedHoldings = ReturnType<typeof rankedHoldings>
 export function rankedHoldings(account: Account, date = account.today) {
   const currency = mainCurrency(account)
   const names = portfolioNames(account)
-  const shown = (money: Money, holding: Holding) => toDisplayCurrency(currency, money, holding, date)
+  const inDisplayCurrency = (money: Money, holding: Holding) =>
+    toDisplayCurrency(currency, money, holding, date)
   return {
     currency,
-    shown,
+    inDisplayCurrency,
     place(holding: Holding, value: Money): RankedHolding {
       const instrument = findInstrument(holding.system_asset_id)
       return {
@@ -26,14 +27,14 @@ export function rankedHoldings(account: Account, date = account.today) {
         code: instrument?.code ?? '',
         portfolio_name: names.get(holding.portfolio_id) ?? '',
         amount: value.cny,
-        display_amount: shown(value, holding),
+        display_amount: inDisplayCurrency(value, holding),
       }
     },
   }
 }
 
 /** Converts a percentage to a fraction, which the profit endpoints return. */
-export const fraction = (percent: number | undefined) =>
+export const toFraction = (percent: number | undefined) =>
   percent === undefined ? null : Math.round(percent * 100) / 10_000
 
 /**

@@ -15,7 +15,7 @@ import { holdingsOf, listPortfolios, portfolioReturn } from '../portfolios/portf
 import { positionBase, rateOf } from '../rates'
 import { totalsOf, type Totals } from '../totals'
 import type { Valuation } from '../valuation'
-import { bestAndWorst, fraction, rankedHoldings, type RankedHoldings } from './rankedHoldings'
+import { bestAndWorst, toFraction, rankedHoldings, type RankedHoldings } from './rankedHoldings'
 
 type Figure = number | null
 
@@ -40,18 +40,18 @@ type ProfitFields<Row> = Omit<Row, keyof RankedHolding>
 
 /** The profit on the units that are still held. */
 export const holdingProfit = (order: ProfitOrder): Measure<ProfitFields<HoldingAssetRow>> => ({
-  ofHolding(figures, holding, { shown }) {
+  ofHolding(figures, holding, { inDisplayCurrency }) {
     const { position } = figures
     const base = positionBase(figures)
     if (!position || !base) return undefined
-    const display_pnl = shown(position, holding)
-    const return_rate = fraction(rateOf(display_pnl, shown(base, holding)))
+    const display_pnl = inDisplayCurrency(position, holding)
+    const return_rate = toFraction(rateOf(display_pnl, inDisplayCurrency(base, holding)))
     return { pnl: position.cny, display_pnl, return_rate, cost_basis: base.cny }
   },
   ofPortfolio: ({ totals: { position, positionRate }, parts }) => ({
     pnl: position?.cny ?? null,
     display_pnl: position?.display ?? null,
-    return_rate: fraction(positionRate),
+    return_rate: toFraction(positionRate),
     cost_basis: parts.length ? sum(parts.map(({ cost_basis }) => cost_basis ?? 0)) : null,
   }),
   figure: (row) => row.display_pnl,
@@ -60,8 +60,8 @@ export const holdingProfit = (order: ProfitOrder): Measure<ProfitFields<HoldingA
 
 /** The total profit, including sold units and dividends. */
 export const cumulativeProfit: Measure<ProfitFields<CumulativeAssetRow>> = {
-  ofHolding: ({ cumulative, cumulativeStatus: status }, holding, { shown }) =>
-    cumulative && { pnl: cumulative.cny, display_pnl: shown(cumulative, holding), status },
+  ofHolding: ({ cumulative, cumulativeStatus: status }, holding, { inDisplayCurrency }) =>
+    cumulative && { pnl: cumulative.cny, display_pnl: inDisplayCurrency(cumulative, holding), status },
   ofPortfolio: ({ totals: { cumulative, cumulativeCounts: counts } }) => ({
     pnl: cumulative?.cny ?? null,
     display_pnl: cumulative?.display ?? null,
@@ -80,7 +80,7 @@ export const annualReturn: Measure<ProfitFields<XirrAssetRow>> = {
   figure: ({ xirr }) => xirr,
 }
 
-function measured<Figures>(
+function rankedRows<Figures>(
   account: Account,
   measure: Measure<Figures>,
   ranked: RankedHoldings,
@@ -101,7 +101,7 @@ export function rankAssets<Figures>(
   const { book } = account
   const shelf = rankedHoldings(account)
   const holdings = portfolioId ? holdingsOf(book, portfolioId) : book.holdings()
-  const rows = measured(account, measure, shelf, holdings)
+  const rows = rankedRows(account, measure, shelf, holdings)
   return { ...bestAndWorst(rows, measure, limit), display_currency: shelf.currency }
 }
 
@@ -115,7 +115,7 @@ export function rankPortfolios<Figures>(
   const rows = listPortfolios(account).map((portfolio) => {
     const holdings = holdingsOf(book, portfolio.id)
     const totals = totalsOf(book, holdings, shelf.currency, today)
-    const parts = measured(account, measure, shelf, holdings)
+    const parts = rankedRows(account, measure, shelf, holdings)
     const { profit_top, loss_top } = bestAndWorst(parts, measure)
     return {
       id: portfolio.id,

@@ -75,7 +75,7 @@ function readMoney(holding: Holding, body: Body, date: string) {
   if (sent !== undefined && sent < 0) fail(422, '汇率无效')
   if (foreign && sent === 1 && !holding.is_hk_connect) fail(422, '汇率还没有取到，请稍后再试')
   const rate = foreign ? sent || exchangeRate(holding.original_currency, date) : 1
-  const pair = (own: unknown, cny: unknown, name: string) => {
+  const readPair = (own: unknown, cny: unknown, name: string) => {
     const inOwn = readNumber(own, name)
     const inCny = readNumber(cny, name)
     const ownAmount = inOwn ?? (inCny === undefined ? 0 : inCny / rate)
@@ -85,9 +85,9 @@ function readMoney(holding: Holding, body: Body, date: string) {
       cny: holding.is_hk_connect ? (inCny ?? ownAmount * rate) : inCny || ownAmount * rate,
     }
   }
-  const amount = pair(body.original_amount, body.amount, '金额')
-  const fee = pair(body.original_fee, body.fee, '手续费')
-  const price = pair(body.original_price, body.price, '价格')
+  const amount = readPair(body.original_amount, body.amount, '金额')
+  const fee = readPair(body.original_fee, body.fee, '手续费')
+  const price = readPair(body.original_price, body.price, '价格')
   if (fee.own < 0 || fee.cny < 0) fail(422, '手续费不能小于 0')
   return {
     original_amount: amount.own,

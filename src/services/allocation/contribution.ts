@@ -84,7 +84,7 @@ export function breakdownOf(
   const isOfFund = row.weight_kind === 'fund'
   const index = shortIndexCode(row.index_code)
   const subject = title && isSingleObject(type) ? maskName(title) : title
-  const masked = (text: string) => (text === '--' ? text : maskFormatted(text))
+  const maskFigure = (text: string) => (text === '--' ? text : maskFormatted(text))
   const holdingValue = isGiven(row.asset_amount)
     ? amountText(row, 'asset_amount', currency)
     : amountText(row, 'value', currency)
@@ -114,10 +114,10 @@ export function breakdownOf(
       .filter(Boolean)
       .join(' · '),
     facts,
-    asset: masked(holdingValue),
+    asset: maskFigure(holdingValue),
     weightLabel: weightLabel(type, subject, { isDirect, isOfFund }),
     weight: isDirect ? '100%' : weightText(row.weight_pct),
-    contribution: masked(amountText(row, 'value', currency)),
+    contribution: maskFigure(amountText(row, 'value', currency)),
     note: isFallback(row)
       ? '该基金缺少指数成分股数据，暂用最近一期定期报告的前十大持仓估算。'
       : (notes[row.source_type ?? ''] ?? '按穿透结果计算。'),

@@ -35,7 +35,7 @@ export interface OverviewFigure {
   opensSettings?: boolean
 }
 
-const plain = (label: string, text: string, sub = ''): OverviewFigure => ({
+const neutralFigure = (label: string, text: string, sub = ''): OverviewFigure => ({
   label,
   text,
   tone: 'neutral',
@@ -47,12 +47,12 @@ const dayLabel = ({ effective_date: day }: Asset) =>
   !day || day === getTodayString() ? '今日收益' : `${monthDayOf(day)} 收益`
 
 export function overviewFigures(asset: Asset): OverviewFigure[] {
-  const value = plain('持仓市值', marketValueText(asset), displayValueText(asset))
+  const value = neutralFigure('持仓市值', marketValueText(asset), displayValueText(asset))
   if (isMoneyMarketFund(asset)) {
     return [
       value,
-      plain('万份收益', formatYieldPer10k(asset.yield_per_10k), '元 / 万份'),
-      plain('七日年化', formatYield7d(asset.yield_7d), '近7日'),
+      neutralFigure('万份收益', formatYieldPer10k(asset.yield_per_10k), '元 / 万份'),
+      neutralFigure('七日年化', formatYield7d(asset.yield_7d), '近7日'),
     ]
   }
   const price = readFigure(asset.original_price)
@@ -67,7 +67,7 @@ export function overviewFigures(asset: Asset): OverviewFigure[] {
     }
   }
   const missing = (label: string, isOn = false): OverviewFigure => ({
-    ...plain(label, isOn ? '暂不可算 ›' : '未开启 ›'),
+    ...neutralFigure(label, isOn ? '暂不可算 ›' : '未开启 ›'),
     opensSettings: true,
   })
   const daily = pickMoney(asset, asset.holding_pnl_original, asset.holding_pnl)
@@ -75,7 +75,7 @@ export function overviewFigures(asset: Asset): OverviewFigure[] {
   const xirr = formatSignedPercent(asset.xirr)
   return [
     value,
-    plain('最新价格', price === undefined ? '--' : symbol + formatPrice(price)),
+    neutralFigure('最新价格', price === undefined ? '--' : symbol + formatPrice(price)),
     asset.enable_cumulative_pnl ? profit('累计收益', total.amount, total.currency) : missing('累计收益'),
     asset.enable_cost_pnl
       ? profit(

@@ -162,11 +162,11 @@ function changeText(slice: QuoteDay[], prices: PriceLine): { text: string; tone:
 /** The change in percent, by adjusted prices if available. */
 function changeWithin(slice: QuoteDay[], { points }: PriceLine): number | undefined {
   if (slice.every(({ perf_price }) => perf_price === null)) return undefined
-  const between = (from: number | undefined, to: number | undefined) =>
+  const percentChange = (from: number | undefined, to: number | undefined) =>
     from && to !== undefined ? ((to - from) / from) * 100 : undefined
   return (
-    between(readFigure(slice[0]?.perf_price), readFigure(slice.at(-1)?.perf_price)) ??
-    between(points[0]?.value, points.at(-1)?.value) ??
+    percentChange(readFigure(slice[0]?.perf_price), readFigure(slice.at(-1)?.perf_price)) ??
+    percentChange(points[0]?.value, points.at(-1)?.value) ??
     0
   )
 }

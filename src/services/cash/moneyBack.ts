@@ -3,13 +3,13 @@ import { formatMoney } from '@/utils/format'
 
 /** Explains before a deletion which money returns to other accounts. */
 export function moneyBackText(sums: MoneyBack[], mask = (text: string) => text): string {
-  const listed = (sign: number) =>
+  const textsWithSign = (sign: number) =>
     sums
       .filter(({ amount }) => amount * sign > 0)
       .map(({ amount, currency }) => mask(formatMoney(Math.abs(amount), currency)))
       .join('、')
-  const refunded = listed(1)
-  const withdrawn = listed(-1)
+  const refunded = textsWithSign(1)
+  const withdrawn = textsWithSign(-1)
   if (!refunded && !withdrawn) return '现金账户和关联资产不受影响。'
   return [
     refunded && `它的交易花掉的 ${refunded} 会退回现金账户或关联资产。`,

@@ -197,7 +197,7 @@ function common(form: NewHoldingForm) {
   }
 }
 
-const dated = (date: string | undefined) => (date?.includes('-') ? { price_date: date } : {})
+const priceDate = (date: string | undefined) => (date?.includes('-') ? { price_date: date } : {})
 
 export function firstBuyPayload(form: NewHoldingForm): FirstBuyPayload {
   const rate = form.hkConnect ? impliedRate(form) : null
@@ -214,7 +214,7 @@ export function firstBuyPayload(form: NewHoldingForm): FirstBuyPayload {
     subscription_fee_rate: form.defaultFeeRate,
     ...(price && {
       price,
-      ...dated(date),
+      ...priceDate(date),
       original_currency: form.quoteCurrency,
       ...(form.exchangeRate && { exchange_rate: form.exchangeRate }),
     }),
@@ -245,7 +245,7 @@ export function snapshotPayload(form: NewHoldingForm, today: string): SnapshotPa
     }),
     original_price: price,
     price: form.quoteCurrency === 'CNY' ? price : round(price * rate, 4),
-    ...(isOwnPrice(form) ? {} : dated(form.market.date)),
+    ...(isOwnPrice(form) ? {} : priceDate(form.market.date)),
     original_currency: form.quoteCurrency,
     exchange_rate: rate,
   }

@@ -36,15 +36,15 @@ export function levelFigures(analysis: IndexAnalysis): Figure[] {
   const { has_position, cleared, cost_candidate_count = 0, cost_included_count = 0 } = analysis
   const cost = readFigure(analysis.cost_point)
   const deviation = readFigure(analysis.deviation_pct)
-  const without = (held: string) => (has_position ? held : cleared ? '已清仓' : '未建仓')
+  const missingText = (held: string) => (has_position ? held : cleared ? '已清仓' : '未建仓')
   const costNote = () => {
-    if (cost === undefined) return without(cost_included_count > 0 ? '暂无法计算' : '未计入资产')
+    if (cost === undefined) return missingText(cost_included_count > 0 ? '暂无法计算' : '未计入资产')
     return cost_included_count < cost_candidate_count
       ? `基于 ${cost_included_count}/${cost_candidate_count} 个资产`
       : '含已实现盈亏'
   }
   const deviationNote = () => {
-    if (deviation === undefined) return without('无法计算')
+    if (deviation === undefined) return missingText('无法计算')
     return deviation === 0 ? '持平' : deviation > 0 ? '高于成本' : '低于成本'
   }
   return [

@@ -3,21 +3,21 @@ import type { AssetGroup } from '@/services/assets/assetGroups'
 
 /** The holdings in the sheet for quickly recording a trade. */
 
-const plain = (text: string | null | undefined) => (text ?? '').trim().toLowerCase()
+const normalize = (text: string | null | undefined) => (text ?? '').trim().toLowerCase()
 
 /** Searches by name or code, but not by the user's own names. */
 export function searchGroups(groups: AssetGroup<SimpleAsset>[], keyword: string): AssetGroup<SimpleAsset>[] {
-  const searchText = plain(keyword)
+  const searchText = normalize(keyword)
   if (!searchText) return groups
   return groups
     .map((group) => ({
       ...group,
       assets: group.assets.filter(
-        ({ name, code }) => plain(name).includes(searchText) || plain(code).includes(searchText),
+        ({ name, code }) => normalize(name).includes(searchText) || normalize(code).includes(searchText),
       ),
     }))
     .filter((group) => group.assets.length > 0)
 }
 
 export const isCodeHit = (asset: SimpleAsset, keyword: string) =>
-  Boolean(plain(keyword)) && plain(asset.code) === plain(keyword)
+  Boolean(normalize(keyword)) && normalize(asset.code) === normalize(keyword)

@@ -44,7 +44,7 @@ export interface TradeBasis {
 
 /** Formats a calculated number for a field. */
 export const figureText = (value: number, decimals: number) => round(value, decimals).toFixed(decimals)
-const fixed = (value: number | null | undefined, decimals: number) =>
+const fixedText = (value: number | null | undefined, decimals: number) =>
   value ? figureText(value, decimals) : ''
 
 /** The fractions that can be sold with one tap. */
@@ -86,11 +86,11 @@ export function sizeOf(
   if (leading === 'amount') {
     const bought = calcBuyQuantity({ amount: typed, price: each, fee: numberOrZero(fee) })?.quantity
     const quantity = type === 'buy' ? bought : isKnown ? typed / each : undefined
-    return { quantity: fixed(quantity, 4), amount: size }
+    return { quantity: fixedText(quantity, 4), amount: size }
   }
   const paid = calcBuyAmount({ quantity: typed, price: each, fee: numberOrZero(fee) })
   const amount = type === 'buy' ? paid : isKnown ? typed * each : undefined
-  return { quantity: size, amount: fixed(amount, 2) }
+  return { quantity: size, amount: fixedText(amount, 2) }
 }
 
 /** Calculates the third amount of a contract note from the other two. If all are typed, they stay unchanged. */

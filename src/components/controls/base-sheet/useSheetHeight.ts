@@ -15,7 +15,7 @@ export function useSheetHeight(panel: Readonly<Ref<HTMLElement | null>>, isStead
     const observer = new ResizeObserver(() => {
       if (change?.playState === 'running') return
       const next = element.offsetHeight
-      if (height && Math.abs(next - height) > 1) change = stretch(element, height, next)
+      if (height && Math.abs(next - height) > 1) change = animateHeight(element, height, next)
       height = next
       if (isSteady()) reached.value = Math.max(reached.value, next)
     })
@@ -25,7 +25,7 @@ export function useSheetHeight(panel: Readonly<Ref<HTMLElement | null>>, isStead
   return reached
 }
 
-function stretch(panel: HTMLElement, from: number, to: number): Animation | undefined {
+function animateHeight(panel: HTMLElement, from: number, to: number): Animation | undefined {
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return undefined
   const free = { minHeight: 0, maxHeight: 'none' }
   // The same duration as the sheet's movement with the keyboard.

@@ -22,7 +22,7 @@ export function useChartPins() {
     showToast({ title: errorText })
     return false
   }
-  const without = ({ id }: ChartDefinition) => rows.value.filter((row) => row.id !== id)
+  const pinsWithout = ({ id }: ChartDefinition) => rows.value.filter((row) => row.id !== id)
   const report = ({ id, name }: ChartDefinition) => ({ chart_id: id, chart_name: name })
 
   return {
@@ -37,11 +37,11 @@ export function useChartPins() {
       analytics.track('chart_pin_to_home', report(chart))
     },
     async unpin(chart: ChartDefinition) {
-      if (!(await save(without(chart), '移除失败'))) return
+      if (!(await save(pinsWithout(chart), '移除失败'))) return
       showSuccess('已从首页移除')
       analytics.track('chart_unpin_from_home', report(chart))
     },
     /** Frees the place of the deleted chart. */
-    drop: (chart: ChartDefinition) => isPinned(chart.id) && void save(without(chart), '移除失败'),
+    drop: (chart: ChartDefinition) => isPinned(chart.id) && void save(pinsWithout(chart), '移除失败'),
   }
 }

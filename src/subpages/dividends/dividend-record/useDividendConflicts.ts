@@ -17,7 +17,7 @@ export type CreatedDividend = DividendRecordCreated & { isForced?: boolean }
 
 type Check = 'exact' | 'similar' | 'submit_exact' | 'submit_suspected' | 'submit_409'
 
-async function confirms(
+async function askAndTrack(
   check_type: Check,
   existing_date: string,
   [no, yes]: [string, string],
@@ -30,7 +30,7 @@ async function confirms(
 }
 
 const wantsToEdit = (date: string, check: Check, cancelText: string) =>
-  confirms(check, date, [check === 'exact' ? 'change_date' : 'cancel', 'edit'], {
+  askAndTrack(check, date, [check === 'exact' ? 'change_date' : 'cancel', 'edit'], {
     title: '已有该日分红记录',
     content: `该资产 ${date} 已存在分红记录，无需重复补录，可直接编辑该条记录。`,
     cancelText,
@@ -60,7 +60,7 @@ export function useDividendConflicts(
     if (!date || (await isRecorded(date, 'exact'))) return
     const near = recordNearby(existing(), date)
     if (!near) return
-    await confirms('similar', near.ex_date, ['change_date', 'confirm'], {
+    await askAndTrack('similar', near.ex_date, ['change_date', 'confirm'], {
       title: '检测到相近分红记录',
       content: `该资产 ${near.ex_date} 已有一笔分红记录，与所选日期（${date}）仅相隔 ${Math.abs(daysBetween(near.ex_date, date))} 天，请确认是否确需补录。`,
       cancelText: '重新选日期',
@@ -77,7 +77,7 @@ export function useDividendConflicts(
       const response = await call(createDividendRecord, { body }, context)
       if (response.sync_transaction_status !== 'duplicate_suspected') return response
       const { existing_date = '附近日期', existing_cash_div_tax = '' } = response.duplicate_detail ?? {}
-      const confirmed = await confirms('submit_suspected', existing_date, ['cancel', 'force_create'], {
+      const confirmed = await askAndTrack('submit_suspected', existing_date, ['cancel', 'force_create'], {
         title: '发现相似分红记录',
         content: `${existing_date} 已有一笔每份分红 ${existing_cash_div_tax} 的记录，是否确认仍要补录？`,
         cancelText: '取消',

@@ -10,7 +10,7 @@ import { devicePersister } from '@/utils/devicePersister'
 
 const copy = devicePersister<{ id: string }, Portfolio>('portfolio', { maxCopies: 5 })
 /** The portfolio from the cached list, as most users come from there. */
-const listed = (id: string) =>
+const findInList = (id: string) =>
   devicePersister<object, Portfolio[]>('portfolios')
     .read({}, getPortfolios.path)
     ?.find((each) => each.id === id)
@@ -20,7 +20,7 @@ export function usePortfolioDetail(id: string) {
   const holdings = usePortfolioHoldings(() => id)
   const totals = useTotalsPolling<Portfolio>()
   const portfolio = useQuery(getPortfolio, () => (id ? { id } : undefined), {
-    persister: { ...copy, read: (params, path) => copy.read(params, path) ?? listed(id) },
+    persister: { ...copy, read: (params, path) => copy.read(params, path) ?? findInList(id) },
     pollWhile: totals.areBehind,
   })
   totals.watchTotals(holdings, portfolio)
