@@ -87,7 +87,7 @@ const growth = (market: Market, from: string | undefined, to: string) =>
 /** A custom asset has no units: its entries change its value, in its own currency. */
 export function replayValue(entries: Entry[]): {
   value: number
-  /** The value with which it was added. Transfers dated earlier change it, too. */
+  /** The value with which the asset was added. Transfers dated earlier change it, too. */
   initialValue: number
   changes: { entry: Entry; amount: number }[]
 } {

@@ -8,8 +8,8 @@ let headers: Record<string, string>
 
 const send = (method: string, address: string, body?: FormData | string, as = headers) =>
   backend.fetch(new Request(new URL(address, host), { method, headers: as, body }))
-const ask = async <Answer>(method: string, path: string, body?: object) =>
-  (await (await send(method, `/api/v1${path}`, body && JSON.stringify(body))).json()) as Answer
+const ask = async <Data>(method: string, path: string, body?: object) =>
+  (await (await send(method, `/api/v1${path}`, body && JSON.stringify(body))).json()) as Data
 
 async function signIn(receiver: string) {
   await ask('POST', '/otp/send', { receiver, purpose: 'login' })

@@ -41,17 +41,17 @@ export interface ServedEndpoint {
 }
 
 /** Handles requests of signed-in users. The handler runs in a transaction. */
-export const serve = <Path extends string, Sent, Query, Answer>(
-  endpoint: Endpoint<Path, Sent, Query, Answer>,
+export const serve = <Path extends string, Sent, Query, Data>(
+  endpoint: Endpoint<Path, Sent, Query, Data>,
   handler: (
     received: Received<Path, Sent, Query> & { account: Account },
     requestContext: RequestContext,
-  ) => NoInfer<Answer>,
+  ) => NoInfer<Data>,
 ): ServedEndpoint => ({ endpoint, forAnyone: false, handler })
 
 /** Like `serve`, with slow work before the handler. Other requests are handled meanwhile. */
-export const serveAfter = <Path extends string, Sent, Query, Answer, Prepared>(
-  endpoint: Endpoint<Path, Sent, Query, Answer>,
+export const serveAfter = <Path extends string, Sent, Query, Data, Prepared>(
+  endpoint: Endpoint<Path, Sent, Query, Data>,
   prepare: (
     received: Received<Path, Sent, Query> & { account: Account },
     requestContext: RequestContext,
@@ -59,13 +59,13 @@ export const serveAfter = <Path extends string, Sent, Query, Answer, Prepared>(
   handler: (
     received: Received<Path, Sent, Query> & { account: Account; prepared: Prepared },
     requestContext: RequestContext,
-  ) => NoInfer<Answer>,
+  ) => NoInfer<Data>,
 ): ServedEndpoint => ({ endpoint, forAnyone: false, handler, prepare })
 
 /** Like `serve`, for endpoints that need no sign-in. */
-export const serveAnyone = <Path extends string, Sent, Query, Answer>(
-  endpoint: Endpoint<Path, Sent, Query, Answer>,
-  handler: (received: Received<Path, Sent, Query>, requestContext: RequestContext) => NoInfer<Answer>,
+export const serveAnyone = <Path extends string, Sent, Query, Data>(
+  endpoint: Endpoint<Path, Sent, Query, Data>,
+  handler: (received: Received<Path, Sent, Query>, requestContext: RequestContext) => NoInfer<Data>,
   prepare?: (received: Received<Path, Sent, Query>, requestContext: RequestContext) => Promise<unknown>,
 ): ServedEndpoint => ({ endpoint, forAnyone: true, handler, prepare })
 

@@ -15,8 +15,8 @@ import { isDue, type Schedule } from './schedule'
 beforeEach(() => setDay('2026-12-22'))
 afterEach(closeBackend)
 
-const data = async <Answer>(method: string, path: string, body?: unknown) =>
-  (await ask<{ data: Answer }>(method, path, body)).data
+const data = async <Data>(method: string, path: string, body?: unknown) =>
+  (await ask<{ data: Data }>(method, path, body)).data
 
 test("refuses operators' requests from other users", async () => {
   openBackend()

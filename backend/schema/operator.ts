@@ -1,7 +1,7 @@
 import type { TaskExecution } from '../../src/api/operator'
 
 export interface StoredRun extends TaskExecution {
-  /** When it was requested. */
+  /** When the execution was requested. */
   at: string
   started_at?: string
 }

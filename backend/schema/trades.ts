@@ -41,7 +41,7 @@ export interface StoredPending {
   linked_asset_id: string | null
   cash_account_id: string | null
   create_time: string
-  /** Why the last attempt to book it failed. */
+  /** Why the last attempt to book the order failed. */
   failure_reason?: string
 }
 

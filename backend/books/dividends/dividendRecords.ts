@@ -179,7 +179,7 @@ export function changeDividend(account: Account, id: string, body: Body): void {
   const isDueSame = isSame('cash_div_tax', 'quantity', 'currency', 'exchange_rate')
   const isReceivedSame = isSame('actual_amount', 'actual_currency')
   const isUnlinked = body.sync_transaction === false && shown.has_transaction
-  // Its id was that of its transaction, which is deleted now.
+  // The dividend's id was that of its transaction, which is deleted now.
   if (isUnlinked && id === dividend.entry?.id) entered.id = unusedId(account, dividend)
   if (!isDueSame || !isReceivedSame || isUnlinked) saveRecord(account, holding, entered)
   else if (entered.note !== shown.note) {

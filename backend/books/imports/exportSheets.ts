@@ -200,7 +200,7 @@ export function movementSheets(account: Account, from: string, to: string): Shee
   const inRange = <Item>(items: Item[], dateOf: (item: Item) => string) =>
     items.filter((item) => dateOf(item) >= from && dateOf(item) <= to).sort(oldestFirst(dateOf))
   const trades = book.holdings().flatMap((holding) => {
-    // The same for all entries of a holding, of which there may be thousands.
+    // Created once per holding, as it may have thousands of entries.
     const about = {
       portfolio: portfolios.get(holding.portfolio_id),
       asset: book.nameOf(holding),

@@ -150,7 +150,7 @@ function addProfit(
     if (!Number.isNaN(profit[index])) later = profit[index]!
     else if (quantity[index]! <= 0) later = undefined
     else if (later !== undefined) later -= daily[index + 1] || 0
-    // It applies until the next day with a price.
+    // The profit of a day applies until the next day with a price.
     const day = Math.max(0, days[index]! - evening)
     changes[day]! += later ?? 0
     if (index < last) changes[days[index + 1]! - evening]! -= later ?? 0

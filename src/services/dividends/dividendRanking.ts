@@ -27,7 +27,7 @@ export function countedDividends(asset: RankedDividends, mode: RankingMode): Cou
   }
 }
 
-/** One portfolio's part, counted in the same way. */
+/** The part of one portfolio: of this year, if known, or of all years. */
 export const countedShare = (share: RankedShare, mode: RankingMode): Counted =>
   mode === 'this_year' && typeof share.this_year_earned === 'number'
     ? {

@@ -82,7 +82,7 @@ export function coverageText(policy: Partial<PolicyPayload>): string {
 
 const dottedDate = (date: Known<string>): string => (date ?? '').slice(0, 10).replaceAll('-', '.')
 
-/** The same for the policy's own page, with start and end. */
+/** The start and end of the cover, for the policy's own page. */
 export function coveragePeriod(policy: Partial<PolicyPayload>): string {
   const start = dottedDate(policy.effective_date)
   const end = dottedDate(policy.coverage_end_date)
