@@ -36,7 +36,7 @@ export function isDate(text: unknown): text is string {
 /** Adds days to a date; a negative number subtracts them. */
 export const shiftDays = (date: string, days: number): string => toDate(toDay(date) + days)
 
-/** The number of days from one date to the other. */
+/** Negative if `to` is the earlier date. */
 export const daysBetween = (from: string, to: string): number => toDay(to) - toDay(from)
 
 const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)

@@ -10,7 +10,7 @@ export interface Problem {
   at?: keyof NewHoldingForm
   /** The name for telemetry. Some errors aren't reported. */
   field?: string
-  /** Shown in another way than by a toast. */
+  /** If set, a dialog or sheet explains the error. Other errors are shown as a toast. */
   kind?: 'format' | 'rate' | 'negative-cost'
 }
 

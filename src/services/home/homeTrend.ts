@@ -104,7 +104,7 @@ export interface Extremes {
   lowest: { value: number; index: number }
 }
 
-/** The first point of equal ones; undefined without any value. */
+/** The highest and the lowest point: the first one if several are equal. Undefined without any value. */
 export function findExtremes(values: Values): Extremes | undefined {
   let extremes: Extremes | undefined
   values.forEach((value, index) => {

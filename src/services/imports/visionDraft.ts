@@ -54,7 +54,6 @@ export function latestVisionDraft(portfolioId: string, user: User) {
 
 export const draftSavedAt = (recordId: string, user: User) => readVisionDraft(recordId, user)?.savedAt ?? 0
 
-/** Loads the pictures of a draft. */
 export async function readDraftPictures(recordId: string, user: User): Promise<string[]> {
   const files = await readSavedFiles(nameOf(recordId, user)).catch(() => [])
   return files.map(storeFile)
