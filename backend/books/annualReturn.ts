@@ -34,13 +34,13 @@ export function annualReturn(flows: DatedAmount[]): number | undefined {
 }
 
 /** The value decreases as the rate rises. Combines bisection with the secant method. */
-function findZero(worth: (rate: number) => number, low: number, high: number): number {
-  let atLow = worth(low)
-  let atHigh = worth(high)
+function findZero(valueAt: (rate: number) => number, low: number, high: number): number {
+  let atLow = valueAt(low)
+  let atHigh = valueAt(high)
   for (let round = 0; round < 80 && high - low > 1e-9; round++) {
     const chord = low + ((high - low) * atLow) / (atLow - atHigh)
     const middle = round % 2 && chord > low && chord < high ? chord : (low + high) / 2
-    const value = worth(middle)
+    const value = valueAt(middle)
     if (value > 0) {
       low = middle
       atLow = value

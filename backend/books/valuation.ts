@@ -115,13 +115,13 @@ export function valueHolding(holding: Holding, entries: Entry[], today: string):
   const instrument = findInstrument(holding.system_asset_id)
   const value = (history: Entry[], day: string) =>
     instrument ? valueListed(holding, instrument, history, day) : valueCustom(holding, history, day)
-  const latestStated = entries.at(-1)?.date ?? today
-  if (latestStated <= today) return value(entries, today)
+  const lastDate = entries.at(-1)?.date ?? today
+  if (lastDate <= today) return value(entries, today)
   const figures = value(
     entries.filter(({ date }) => date <= today),
     today,
   )
-  return { ...figures, missing: Math.max(figures.missing, value(entries, latestStated).missing) }
+  return { ...figures, missing: Math.max(figures.missing, value(entries, lastDate).missing) }
 }
 
 /** In days. Daily profits are only needed for days up to this long ago, as no market is closed for longer. */
@@ -305,10 +305,10 @@ function returnOf(
  * asset.
  */
 function manualProfits(holding: Holding, entries: Entry[]) {
-  const last = (name: keyof ManualProfits) =>
+  const latestStated = (name: keyof ManualProfits) =>
     entries.findLast(({ told_profits: profits }) => profits?.[name] !== undefined)
-  const position = last('position')
-  const cumulative = last('cumulative')
+  const position = latestStated('position')
+  const cumulative = latestStated('cumulative')
   const { manual_pnl_updated_at: since } = holding
   const dates = [position?.date, cumulative?.date, since && dayInChina(since)].filter(Boolean)
   return {

@@ -113,12 +113,12 @@ function savePlanOfClasses(account: Account) {
 }
 
 /** One plan has been running for some months, another is paused. */
-function savePlans(account: Account, of: (id: string) => Holding) {
+function savePlans(account: Account, holdingOf: (id: string) => Holding) {
   for (const [id, amount, status] of [
     ['a-980101-otc', 1500, 'active'],
     ['a-980413-otc', 800, 'paused'],
   ] as const) {
-    const { id: assetId } = of(id)
+    const { id: assetId } = holdingOf(id)
     const start_date = monthsBefore(account.today, 3, 25)
     addPlan(account, assetId, {
       type: 'buy',
@@ -128,7 +128,7 @@ function savePlans(account: Account, of: (id: string) => Holding) {
       frequency: 'monthly',
       day_of_month: 25,
       start_date,
-      linked_asset_id: of('a-980501-otc').id,
+      linked_asset_id: holdingOf('a-980501-otc').id,
     })
     const plan = account.list('recurring_plans').at(-1)!
     const next_execute_date = status === 'active' ? start_date : null

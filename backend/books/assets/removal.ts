@@ -20,7 +20,7 @@ function tradesToUndo({ book }: Account, holding: Holding): Entry[] {
 /** The money that returns to cash accounts and other assets if these holdings are deleted, by currency. */
 export function moneyBack(account: Account, holdings: Holding[]): MoneyBack[] {
   const { book } = account
-  const accountsById = holdings
+  const movements = holdings
     .flatMap((holding) => tradesToUndo(account, holding))
     .flatMap(({ id, linked_transaction_id }) => {
       const moved: Pick<CashEntry, 'currency' | 'direction' | 'amount'>[] = book.cash.entriesOf(id)
@@ -33,7 +33,7 @@ export function moneyBack(account: Account, holdings: Holding[]): MoneyBack[] {
         { currency: settlementCurrency(payer), direction, amount: counterpart.original_amount ?? 0 },
       ]
     })
-  return [...groupBy(accountsById, ({ currency }) => currency)]
+  return [...groupBy(movements, ({ currency }) => currency)]
     .map(([currency, ofOne]) => ({
       currency,
       amount: sum(ofOne.map(({ direction, amount }) => (direction === 'out' ? amount : -amount))),

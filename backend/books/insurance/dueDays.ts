@@ -69,16 +69,16 @@ export function countMovedDueDays({ store, accountOf }: Pick<Context, 'store' | 
       settling.add(last)
       typed = last.moved!.from
     }
-    const unlinked = payments.map(({ moved: _moved, ...payment }, index) => ({
+    const converted = payments.map(({ moved: _moved, ...payment }, index) => ({
       ...payment,
       settles: settling.has(payments[index]!),
     }))
     const isSame =
       policy.next_payment_date === null ||
-      dueDay({ ...policy, next_payment_date: typed }, unlinked) === policy.next_payment_date
+      dueDay({ ...policy, next_payment_date: typed }, converted) === policy.next_payment_date
     store.transaction(() => {
       if (isSame) account.put('policies', id, { ...policy, next_payment_date: typed })
-      for (const payment of unlinked)
+      for (const payment of converted)
         account.put('policy_payments', payment.id, { ...payment, settles: isSame && payment.settles })
     })
   }

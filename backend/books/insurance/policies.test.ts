@@ -167,9 +167,9 @@ test('the surrender value counts in the total while the user includes it and the
   const value = Math.round(500 * exchangeRate('USD', today) * 100) / 100
   const expectTotal = (total: number) => {
     const { totalAssets, distribution, currencySummaries } = homeStats(account)
-    const groupTexts = [...distribution!, { value: 0 }].reduce((sum, slice) => sum + slice.value, 0)
+    const distributed = [...distribution!, { value: 0 }].reduce((sum, slice) => sum + slice.value, 0)
     const listed = currencySummaries!.reduce((sum, { amount }) => sum + amount, 0)
-    expect([totalAssets, groupTexts, listed]).toEqual([total, total, total])
+    expect([totalAssets, distributed, listed]).toEqual([total, total, total])
   }
   expectTotal(value)
   expect(homeStats(account).distribution).toMatchObject([{}, { name: '保单现金价值', percent: 1 }])
@@ -204,20 +204,20 @@ test('groups policies by insured person, most urgent first, and lists expired on
   createPolicy({ name: '医疗险', next_payment_date: '2027-01-02', subject_ids: [me!] })
   createPolicy({ name: '旅行险', coverage_end_date: '2026-12-22' })
   const given = createPolicy({ name: '年金险', currency: 'HKD' })
-  const shown = (view: 'all' | 'by_subject' | 'by_type', withExpired = false) =>
+  const groupTexts = (view: 'all' | 'by_subject' | 'by_type', withExpired = false) =>
     policyList(account, view, withExpired).groups.map(
       ({ name, policies }) => `${name}: ${policies.map((each) => each.name).join(' ')}`,
     )
-  expect(shown('by_subject')).toEqual(['我: 医疗险 意外险', '女儿: 意外险', '未指定被保人: 年金险'])
-  expect(shown('by_type')).toEqual(['意外: 意外险', '未填险种: 医疗险 年金险'])
+  expect(groupTexts('by_subject')).toEqual(['我: 医疗险 意外险', '女儿: 意外险', '未指定被保人: 年金险'])
+  expect(groupTexts('by_type')).toEqual(['意外: 意外险', '未填险种: 医疗险 年金险'])
   surrenderPolicy(account, given)
-  expect(shown('all')).toEqual(['全部: 医疗险 意外险'])
-  expect(shown('all', true)).toEqual(['全部: 医疗险 意外险 旅行险 年金险'])
+  expect(groupTexts('all')).toEqual(['全部: 医疗险 意外险'])
+  expect(groupTexts('all', true)).toEqual(['全部: 医疗险 意外险 旅行险 年金险'])
   expect(policyList(account, 'all', false).expired_count).toBe(2)
 
   expect(subjectRecords(account)).toMatchObject([{ name: '女儿', policy_count: 1 }, { policy_count: 2 }])
   removeSubject(account, me!)
-  expect(shown('by_subject')).toEqual(['女儿: 意外险', '未指定被保人: 医疗险'])
+  expect(groupTexts('by_subject')).toEqual(['女儿: 意外险', '未指定被保人: 医疗险'])
 })
 
 test('imports the other policies if one is refused, and deleting an imported one removes everything', () => {

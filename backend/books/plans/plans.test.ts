@@ -398,14 +398,14 @@ test("a payment account that was chosen for a plan remains when the holding's ow
 test('a paused plan continues on the day it is resumed, and is never executed twice a day', async () => {
   const fund = await addFund()
   const { id } = await plan(fund, { frequency: 'daily' })
-  const next = async () =>
+  const nextExecuteDate = async () =>
     (await ask<RecurringPlan[]>('GET', `/recurring-plans/?asset_id=${fund.id}`))[0]!.next_execute_date
   const set = (status: string) => ask('PUT', `/recurring-plans/${id}`, { status })
   await set('paused')
   await set('active')
-  expect(await next()).toBe('2026-09-22')
+  expect(await nextExecuteDate()).toBe('2026-09-22')
   await set('paused')
-  expect(await next()).toBeNull()
+  expect(await nextExecuteDate()).toBeNull()
   setDay('2026-10-12')
   expect(await ask('GET', `/recurring-plans/${id}/preview-resume`)).toEqual({
     next_execute_date: '2026-10-12',

@@ -44,7 +44,7 @@ export function profitDays(account: Account, params: DaysParams): ProfitDay[] {
   const isKnown = emptyFigures()
   for (const { holding, days } of parts) {
     const { cny } = days.daily
-    const inDisplayCurrency = amountsIn(currency, days.daily, days, holding)
+    const dailyInDisplayCurrency = amountsIn(currency, days.daily, days, holding)
     const value = amountsIn(currency, days.value, days, holding)
     const opening = amountsIn(currency, days.dailyOpening, days, holding)
     for (let index = days.from(evening + 1); index < days.length; index++) {
@@ -54,7 +54,7 @@ export function profitDays(account: Account, params: DaysParams): ProfitDay[] {
       if (Number.isNaN(cny[index])) continue
       isKnown[day] = 1
       pnl[day]! += cny[index]!
-      displayPnl[day]! += inDisplayCurrency[index]!
+      displayPnl[day]! += dailyInDisplayCurrency[index]!
     }
     addDailyChanges(worth, evening, days, value)
   }
@@ -86,9 +86,10 @@ export function trendDays(account: Account, metric: ProfitMetric, params: DaysPa
       hasPrice[days.days[index]! - evening] = 1
     }
     const profit = metric === 'holding' ? days.position : days.cumulative
-    const shown = (amounts: Amounts) => amountsIn(currency, amounts, days, holding)
+    const inDisplayCurrency = (amounts: Amounts) => amountsIn(currency, amounts, days, holding)
     addProfit(cny, evening, days, profit.cny, days.daily.cny)
-    if (display !== cny) addProfit(display, evening, days, shown(profit), shown(days.daily))
+    if (display !== cny)
+      addProfit(display, evening, days, inDisplayCurrency(profit), inDisplayCurrency(days.daily))
   }
   accumulate(cny)
   if (display !== cny) accumulate(display)

@@ -15,7 +15,7 @@ import { analytics } from '@/utils/analytics'
 import { devicePersister } from '@/utils/devicePersister'
 
 /** The number of cards that fit on a screen. */
-const initialCount = 3
+const cardsOnScreen = 3
 
 /** The user's portfolios for the portfolio tab. `single` is set if there is only one active portfolio. */
 export function usePortfolioList() {
@@ -52,7 +52,7 @@ export function usePortfolioList() {
 
   // Prefetches the portfolios on screen, as the user will probably open one of them.
   watch(
-    () => (isUpToDate() ? groups.value.active.slice(0, initialCount) : []),
+    () => (isUpToDate() ? groups.value.active.slice(0, cardsOnScreen) : []),
     async (next) => {
       for (const { id } of next) {
         await new Promise<void>(whenIdle)

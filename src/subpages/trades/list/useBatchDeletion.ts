@@ -8,7 +8,7 @@ import { call, isOutcomeUnknown } from '@/utils/call'
 import { randomId } from '@/utils/randomId'
 import { explain } from '@/utils/toast'
 
-const maxSelected = 200
+const batchSize = 200
 
 /** Selects transactions and deletes them in several requests, whose size the backend limits. */
 export function useBatchDeletion(
@@ -81,7 +81,7 @@ export function useBatchDeletion(
     let isOpen = false
     while (done < total) {
       progress.value = { done, total }
-      const piece = ids.slice(done, done + maxSelected)
+      const piece = ids.slice(done, done + batchSize)
       const response = await call(
         deleteTransactions,
         { body: { ids: piece } },
@@ -113,7 +113,7 @@ export function useBatchDeletion(
       return void explain('部分未删除', content)
     }
     leave()
-    const chunks = Math.ceil(total / maxSelected)
+    const chunks = Math.ceil(total / batchSize)
     analytics.track('transaction_batch_delete_result', { deleted, skipped, chunks })
   }
 

@@ -11,11 +11,11 @@ const maxLines = 3
 export function wrapName(name: string, room: number): string {
   let text = wrap(name, room)
   for (
-    let lineLength = Math.ceil(room * maxLines * 2);
-    lineLength > 2 && text.split('\n').length > maxLines;
-    lineLength--
+    let nameLength = Math.ceil(room * maxLines * 2);
+    nameLength > 2 && text.split('\n').length > maxLines;
+    nameLength--
   ) {
-    text = wrap(shortName(name, lineLength), room)
+    text = wrap(shortName(name, nameLength), room)
   }
   return text
 }
