@@ -22,6 +22,8 @@ export function getTodayString(): string {
   return serviceDayAt(Date.now())
 }
 
+export const getThisYear = (): number => Number(getTodayString().slice(0, 4))
+
 /** Checks whether a new day has begun, e.g. when the app returns to the foreground. */
 export function checkForNewDay(): void {
   currentDay.value = getTodayString()
