@@ -105,7 +105,7 @@ test('five quick taps save one entry, and a form for a single entry is then disa
   const { result: form } = onPage(() => useMutation({ single: true }))
   const taps = [1, 2, 3, 4, 5].map(() => form.mutate(job(100)))
   await settle()
-  expect((await Promise.all(taps)).filter(Boolean)).toEqual([{ answer: { id: '1', amount: 100 } }])
+  expect((await Promise.all(taps)).filter(Boolean)).toEqual([{ response: { id: '1', amount: 100 } }])
   expect([await form.mutate(job(100)), form.isSubmitDisabled.value, books.length]).toEqual([
     undefined,
     true,
@@ -122,7 +122,7 @@ test('repeated lost responses lead to one entry, due to the idempotency key', as
   const written = form.mutate(job(100))
   await settle()
   await answerDialog(true)
-  expect([await written, books.length]).toEqual([{ answer: { id: '1', amount: 100 } }, 1])
+  expect([await written, books.length]).toEqual([{ response: { id: '1', amount: 100 } }, 1])
 })
 
 test('a later retry with the same draft sends the same entry; a changed draft is another one', async () => {
@@ -300,7 +300,7 @@ test('without idempotency keys, looks for the entry before a retry', async () =>
   ends = ['lost']
   const allowDuplicate = vi.fn(async () => false)
   const written = await form.mutate({ ...job(100), findDuplicate: findDuplicate(100), allowDuplicate })
-  expect([written, books.length]).toEqual([{ answer: undefined }, 1])
+  expect([written, books.length]).toEqual([{ response: undefined }, 1])
   expect(
     await form.mutate({ ...job(100), findDuplicate: findDuplicate(100), allowDuplicate }),
   ).toBeUndefined()

@@ -56,9 +56,9 @@ export interface Mutation<Stored, Duplicate> {
 /** Thrown by `send` when the user cancels: nothing is stored, and no message is shown. */
 export const declined = Symbol('declined')
 
-/** `answer` is undefined if the response was lost, but the entry was found in the ledger. */
+/** `response` is undefined if the response was lost, but the entry was found in the ledger. */
 export interface MutationResult<Stored> {
-  answer: Stored | undefined
+  response: Stored | undefined
 }
 
 export type AnyMutation = Mutation<unknown, unknown>
@@ -146,7 +146,7 @@ export function useMutation({ single = false, form = false } = {}) {
         async (job, baseVersion) => ({ job, result: job && (await save(job, baseVersion)) }),
       )
       if (!result) return undefined
-      await job?.onSuccess?.(result.answer)
+      await job?.onSuccess?.(result.response)
       if (currentOpening !== opening) return undefined
       isStored.value = true
       return result
@@ -184,7 +184,7 @@ export function useMutation({ single = false, form = false } = {}) {
       const { key, baseVersion } = attempt
       const response = await job.send({ key, baseVersion, ...silentErrors })
       unconfirmed = undefined
-      return { answer: response }
+      return { response }
     } catch (failure) {
       if (isVersionConflict(failure)) throw failure
       if (failure === declined) return void (unconfirmed = undefined)
@@ -201,7 +201,7 @@ export function useMutation({ single = false, form = false } = {}) {
         unconfirmed = undefined
         // Other responses may have been fetched before the entry was stored.
         markQueriesStale()
-        return { answer: undefined }
+        return { response: undefined }
       }
     }
     return (await confirmRetry(job.name)) ? send(job, attempt) : undefined

@@ -135,7 +135,7 @@ export function useBackfillSaving(
     if (clashes.length)
       return showClashes(clashes.map(({ index, ...clash }) => ({ ...clash, ...sent[index]! })))
     if (!stored) return
-    const count = stored.answer?.created ?? sent.length
+    const count = stored.response?.created ?? sent.length
     if (!count) return showInfo('提交失败，请重试')
     const incompleteNote = wrong.length ? `\n\n${rowNames(wrong)}还不完整，留在了页面上。` : ''
     if (count === 1 && !incompleteNote) showSuccess('添加成功')

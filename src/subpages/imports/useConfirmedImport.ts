@@ -59,11 +59,11 @@ export function useConfirmedImport(attempt: ImportAttempt) {
       },
       onSuccess,
     })
-    if (!stored?.answer) return
+    if (!stored?.response) return
     isDone.value = true
     // If the response contains no counts, a picture import has imported all rows, but a file import none.
     const uncounted = about.channel === 'vision_screenshot' ? selected : 0
-    const { imported_count = uncounted, skipped_count = 0, failed_count = 0 } = stored.answer
+    const { imported_count = uncounted, skipped_count = 0, failed_count = 0 } = stored.response
     onImported?.({ imported: imported_count, skipped: skipped_count, failed: failed_count })
     track('add_asset_submit_result', {
       status: 'success',
@@ -72,7 +72,7 @@ export function useConfirmedImport(attempt: ImportAttempt) {
       failed_rows: failed_count,
       partial: failed_count > 0,
     })
-    const rows = rowsOf(stored.answer)
+    const rows = rowsOf(stored.response)
     const counts = rows.length
       ? countRows(rows, total)
       : { total_count: total, imported_count, skipped_count, failed_count }

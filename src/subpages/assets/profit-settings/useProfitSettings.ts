@@ -86,7 +86,7 @@ export function useProfitSettings(id: string) {
       errorText: '设置失败',
       send: (context: MutationContext) => call(setProfitDisplay, { id, body }, context),
     })
-    const isRefused = result?.answer?.success === false
+    const isRefused = result?.response?.success === false
     if (result && !isRefused) {
       showToast({ title: `${name}已${on ? '开启' : '关闭'}` })
       if (on) void computing[kind].start()

@@ -49,7 +49,7 @@ export function useNewAsset(query: Record<string, string | undefined>) {
       undo: ({ id }, context) => call(deletePortfolio, { id }, context),
     })
     if (!stored) return false
-    const { answer: created } = stored
+    const { response: created } = stored
     if (created) {
       portfolios.change((current) =>
         current.some(({ id }) => id === created.id) ? current : [...current, created],
@@ -88,7 +88,7 @@ export function useNewAsset(query: Record<string, string | undefined>) {
       undo: ({ id }, context) => call(deleteAsset, { id }, context),
       errorText: '创建资产失败，请重试',
     })
-    made.value = stored?.answer
+    made.value = stored?.response
     if (!made.value) return undefined
     // Ignore a failure: a scheduled job fetches the price later.
     call(refreshAssetPrice, { id: made.value.id }, { errorDisplay: 'silent' }).catch((failure: unknown) =>

@@ -168,8 +168,8 @@ export function useCustomRecord() {
     })
     if (!result) return
     preview.isOpen.value = false
-    await showStored(result.answer?.profitsSaved ?? !patch)
-    const isCalibrated = await offersCalibration(result.answer?.anchor_warning)
+    await showStored(result.response?.profitsSaved ?? !patch)
+    const isCalibrated = await offersCalibration(result.response?.anchor_warning)
     const calibration = () => redirectTo(...calibrationPage(draft.asset))
     leaveLater(isCalibrated ? calibration : undefined)
   }
