@@ -71,10 +71,10 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const job = (amount: number) => ({
+const mutation = (amount: number) => ({
   name: '这笔记录',
   draft: { amount },
-  send: (once: object) => call(createTrade, { body: { amount } }, once),
+  send: (context: object) => call(createTrade, { body: { amount } }, context),
 })
 const findDuplicate = (amount: number) => async () =>
   (await call(getTrades, {}, { errorDisplay: 'silent' })).find((trade) => trade.amount === amount)
@@ -96,30 +96,30 @@ test.each([
   ['changed since', [{ findDuplicate }], { content: 'b', opening: 1, adds: true }, 'something else'],
   ['a change beside an entry', [{ findDuplicate }], { content: 'b', opening: 1, adds: false }, 'new'],
   ['an entry beside a change', [{}], { content: 'b', opening: 1, adds: true }, 'new'],
-] as const)('recognises a mutation sent %s', (_, jobs, now, relation) => {
-  const former = jobs && { content: 'a', opening: 1, jobs: jobs as never }
+] as const)('recognises a mutation sent %s', (_, mutations, now, relation) => {
+  const former = mutations && { content: 'a', opening: 1, mutations: mutations as never }
   expect(relationTo(former, now)).toBe(relation)
 })
 
 test('five quick taps save one entry, and a form for a single entry is then disabled', async () => {
   const { result: form } = onPage(() => useMutation({ single: true }))
-  const taps = [1, 2, 3, 4, 5].map(() => form.mutate(job(100)))
+  const taps = [1, 2, 3, 4, 5].map(() => form.mutate(mutation(100)))
   await settle()
   expect((await Promise.all(taps)).filter(Boolean)).toEqual([{ response: { id: '1', amount: 100 } }])
-  expect([await form.mutate(job(100)), form.isSubmitDisabled.value, books.length]).toEqual([
+  expect([await form.mutate(mutation(100)), form.isSubmitDisabled.value, books.length]).toEqual([
     undefined,
     true,
     1,
   ])
   form.reset()
-  await form.mutate(job(100))
+  await form.mutate(mutation(100))
   expect(books).toHaveLength(2)
 })
 
 test('repeated lost responses lead to one entry, due to the idempotency key', async () => {
   const { result: form } = onPage(() => useMutation())
   ends = ['lost', 504, 'lost', 504, 'lost']
-  const written = form.mutate(job(100))
+  const written = form.mutate(mutation(100))
   await settle()
   await answerDialog(true)
   expect([await written, books.length]).toEqual([{ response: { id: '1', amount: 100 } }, 1])
@@ -128,13 +128,13 @@ test('repeated lost responses lead to one entry, due to the idempotency key', as
 test('a later retry with the same draft sends the same entry; a changed draft is another one', async () => {
   const { result: form } = onPage(() => useMutation())
   ends = ['lost', 'lost', 'lost', 'lost']
-  const first = form.mutate(job(100))
+  const first = form.mutate(mutation(100))
   await settle()
   await answerDialog(false)
   expect([await first, books.length]).toEqual([undefined, 1])
-  await form.mutate(job(100))
+  await form.mutate(mutation(100))
   expect(books).toHaveLength(1)
-  await form.mutate(job(250))
+  await form.mutate(mutation(250))
   expect(books.map(({ amount }) => amount)).toEqual([100, 250])
 })
 
@@ -142,13 +142,13 @@ test('after a lost response, a reopened form asks whether an equal entry is anot
   const { result: form } = onPage(() => useMutation({ single: true }))
   const saveWithoutResponse = async (entry: object) => {
     ends = ['lost', 'lost', 'lost', 'lost']
-    const lost = form.mutate({ ...job(100), ...entry })
+    const lost = form.mutate({ ...mutation(100), ...entry })
     await settle()
     await answerDialog(false)
     await lost
     form.reset()
   }
-  const deposit = { ...job(100), findDuplicate: findDuplicate(100) }
+  const deposit = { ...mutation(100), findDuplicate: findDuplicate(100) }
   for (const [isAnother, count] of [
     [false, 1],
     [true, 2],
@@ -162,7 +162,7 @@ test('after a lost response, a reopened form asks whether an equal entry is anot
   // Without `findDuplicate`, the mutation is a change that can safely be repeated.
   form.reset()
   await saveWithoutResponse({})
-  await form.mutate(job(100))
+  await form.mutate(mutation(100))
   expect(books).toHaveLength(4)
 })
 
@@ -175,7 +175,7 @@ test.each([
   async ({ choice, booked }) => {
     const { result: form } = onPage(() => useMutation({ single: true }))
     const deposit = (amount: number) => ({
-      ...job(amount),
+      ...mutation(amount),
       undo: ({ id }: Trade, once: object) => call(deleteTrade, { id }, once),
     })
     // Two attempts without a response and with different amounts: finds the one that was stored.
@@ -211,7 +211,7 @@ test('undoes all entries that were stored together, even if an earlier attempt s
 
 test('saves a changed draft without a question if the previous one never arrived, or arrives too late', async () => {
   const { result: form } = onPage(() => useMutation())
-  const deposit = (amount: number) => ({ ...job(amount), findDuplicate: findDuplicate(amount) })
+  const deposit = (amount: number) => ({ ...mutation(amount), findDuplicate: findDuplicate(amount) })
   ends = ['dropped', 'dropped', 'dropped', 'dropped']
   let key: string | undefined
   const lost = form.mutate({
@@ -232,12 +232,12 @@ test('without idempotency keys, sends a changed draft only after a warning that 
   const { result: form } = onPage(() => useMutation())
   const findDuplicate = () => Promise.reject(new Error('offline'))
   ends = ['lost']
-  const lost = form.mutate({ ...job(100), findDuplicate })
+  const lost = form.mutate({ ...mutation(100), findDuplicate })
   await settle()
   await answerDialog(false)
   await lost
   for (const goesOn of [false, true]) {
-    const changed = form.mutate({ ...job(250), findDuplicate })
+    const changed = form.mutate({ ...mutation(250), findDuplicate })
     await settle()
     expect(openLayers.dialogs[0]?.title).toBe('刚才可能已经保存')
     await answerDialog(goesOn)
@@ -250,19 +250,19 @@ test('without idempotency keys, the backend refuses a second entry that must be 
   await call(getTrades)
   const { result: form } = onPage(() => useMutation())
   let isOffline = true
-  const uniqueJob = (amount: number) => ({
-    ...job(amount),
+  const uniqueMutation = (amount: number) => ({
+    ...mutation(amount),
     isUnique: true,
     findDuplicate: () => (isOffline ? Promise.reject(new Error('offline')) : findDuplicate(amount)()),
   })
   ends = ['lost']
-  const lost = form.mutate(uniqueJob(100))
+  const lost = form.mutate(uniqueMutation(100))
   await settle()
   await answerDialog(false)
   await lost
   isOffline = false
   ends = [422]
-  await form.mutate(uniqueJob(250))
+  await form.mutate(uniqueMutation(250))
   expect([openLayers.actionSheet, openLayers.toast?.title]).toEqual([undefined, '份额不足'])
 })
 
@@ -270,12 +270,12 @@ test('the answer to the last question may change the draft, which can be retried
   const { result: form } = onPage(() => useMutation())
   let amount = 100
   const entry = () => ({
-    ...job(amount),
+    ...mutation(amount),
     get draft() {
       return { amount }
     },
     check: async () => (amount = 80) > 0,
-    send: (once: object) => call(createTrade, { body: { amount } }, once),
+    send: (context: object) => call(createTrade, { body: { amount } }, context),
   })
   ends = ['lost', 'lost', 'lost', 'lost']
   const first = form.mutate(entry())
@@ -289,7 +289,7 @@ test('the answer to the last question may change the draft, which can be retried
 test('shows the reason of a refusal, and remembers nothing', async () => {
   const { result: form } = onPage(() => useMutation({ single: true }))
   ends = [422]
-  expect(await form.mutate(job(100))).toBeUndefined()
+  expect(await form.mutate(mutation(100))).toBeUndefined()
   expect([openLayers.toast?.title, form.isSubmitDisabled.value]).toEqual(['份额不足', false])
 })
 
@@ -299,10 +299,10 @@ test('without idempotency keys, looks for the entry before a retry', async () =>
   const { result: form } = onPage(() => useMutation())
   ends = ['lost']
   const allowDuplicate = vi.fn(async () => false)
-  const written = await form.mutate({ ...job(100), findDuplicate: findDuplicate(100), allowDuplicate })
+  const written = await form.mutate({ ...mutation(100), findDuplicate: findDuplicate(100), allowDuplicate })
   expect([written, books.length]).toEqual([{ response: undefined }, 1])
   expect(
-    await form.mutate({ ...job(100), findDuplicate: findDuplicate(100), allowDuplicate }),
+    await form.mutate({ ...mutation(100), findDuplicate: findDuplicate(100), allowDuplicate }),
   ).toBeUndefined()
   expect([allowDuplicate.mock.calls.length, books.length]).toEqual([1, 1])
 })
@@ -311,7 +311,7 @@ test('if that search fails, only refuses a retry whose previous attempt may be s
   keeps = false
   await call(getTrades)
   const { result: form } = onPage(() => useMutation())
-  const unread = { ...job(100), findDuplicate: () => Promise.reject(new Error('offline')) }
+  const unread = { ...mutation(100), findDuplicate: () => Promise.reject(new Error('offline')) }
   expect(await form.mutate(unread)).toBeDefined()
   ends = [422]
   await form.mutate(unread)
@@ -326,14 +326,14 @@ test('if that search fails, only refuses a retry whose previous attempt may be s
   await settle()
   await answerDialog(false)
   expect([await again, books.length]).toEqual([undefined, 3])
-  await form.mutate(job(100))
+  await form.mutate(mutation(100))
   expect(books).toHaveLength(4)
 })
 
 test("a reopened form isn't disabled by what it has saved before", async () => {
   const { result: form } = onPage(() => useMutation({ single: true }))
   letGo = () => {}
-  const written = form.mutate(job(100))
+  const written = form.mutate(mutation(100))
   await flushPromises()
   form.reset()
   letGo()
@@ -345,7 +345,7 @@ test("doesn't call back a page that was left, but updates the others", async () 
   const { result: form, leave } = onPage(() => useMutation())
   letGo = () => {}
   const onSuccess = vi.fn()
-  const written = form.mutate({ ...job(100), onSuccess })
+  const written = form.mutate({ ...mutation(100), onSuccess })
   await flushPromises()
   leave()
   letGo()

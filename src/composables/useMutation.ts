@@ -13,7 +13,7 @@ import { useFieldLock } from './useFieldLock'
 /** Options that `send` passes on to each of its calls, among them the idempotency key. */
 export type MutationContext = Pick<CallOptions, 'key' | 'baseVersion' | 'errorDisplay' | 'timeout'>
 
-/** A write, called a job here. */
+/** A write, with all that is needed to repeat it safely. */
 export interface Mutation<Stored, Duplicate> {
   /** The record's name in messages, e.g. "这笔记录". */
   name: string
@@ -26,7 +26,7 @@ export interface Mutation<Stored, Duplicate> {
   /** A last check or question before sending; false cancels. */
   check?(): Promise<boolean>
   /**
-   * Looks for an equal entry in the ledger. A job that adds an entry needs this or `undo`; a job with neither
+   * Looks for an equal entry in the ledger. A mutation that adds an entry needs this or `undo`; one with neither
    * counts as an update, which is safe to repeat.
    */
   findDuplicate?(): Promise<Duplicate | null | undefined>
@@ -36,15 +36,15 @@ export interface Mutation<Stored, Duplicate> {
    */
   allowDuplicate?(duplicate: Duplicate): Promise<boolean>
   /**
-   * Deletes what this job stored. Needed when an attempt got no response, and the user then saves something else in
-   * its place.
+   * Deletes what this mutation stored. Needed when an attempt got no response, and the user then saves something
+   * else in its place.
    */
   undo?(stored: Exclude<Stored, void>, context: MutationContext): Promise<unknown>
   /** Only one such record can exist, so the user isn't asked whether to keep both. */
   isUnique?: boolean
   /**
-   * Identifies the record that is written, such as the day of a valuation. A later job for the same one overwrites it
-   * without asking.
+   * Identifies the record that is written, such as the day of a valuation. A later mutation for the same one
+   * overwrites it without asking.
    */
   recordKey?: string
   /** Runs after saving, even if the page was closed meanwhile: to notify other pages and save related data. */
@@ -64,10 +64,10 @@ export interface MutationResult<Stored> {
 export type AnyMutation = Mutation<unknown, unknown>
 
 /**
- * A job, or a function that builds one from current data. The function runs again if another device has written
+ * A mutation, or a function that builds one from current data. The function runs again if another device has written
  * meanwhile; it returns undefined to cancel, once the user knows why.
  */
-type JobOrBuilder<Stored, Duplicate> =
+type MutationOrBuilder<Stored, Duplicate> =
   Mutation<Stored, Duplicate> | (() => Promise<Mutation<Stored, Duplicate> | undefined>)
 
 export interface Attempt {
@@ -79,17 +79,17 @@ export interface Attempt {
   /** How often the form had been opened by then. */
   opening: number
   /**
-   * The job of this attempt, after those of earlier attempts that got no response and had the same key. The backend
-   * stores only one of them.
+   * The mutation of this attempt, after those of earlier attempts that got no response and had the same key. The
+   * backend stores only one of them.
    */
-  jobs: AnyMutation[]
+  mutations: AnyMutation[]
   /** There was an equal entry before, so finding one doesn't mean that this attempt was stored. */
   hadDuplicate: boolean
 }
 
-/** How a job relates to the last attempt, which got no response and may or may not be stored. */
+/** How a mutation relates to the last attempt, which got no response and may or may not be stored. */
 export type Relation =
-  /** There is no such attempt, or it has nothing to do with this job. */
+  /** There is no such attempt, or it has nothing to do with this mutation. */
   | 'new'
   /** A retry. */
   | 'the same again'
@@ -100,13 +100,14 @@ export type Relation =
 
 export function relationTo(
   unconfirmed:
-    { content: string; opening: number; jobs: Pick<AnyMutation, 'findDuplicate' | 'undo'>[] } | undefined,
+    | { content: string; opening: number; mutations: Pick<AnyMutation, 'findDuplicate' | 'undo'>[] }
+    | undefined,
   now: { content: string; opening: number; adds: boolean },
 ): Relation {
   if (!unconfirmed) return 'new'
   if (unconfirmed.content === now.content)
     return unconfirmed.opening === now.opening ? 'the same again' : 'alike'
-  return now.adds && unconfirmed.jobs.some(addsEntry) ? 'something else' : 'new'
+  return now.adds && unconfirmed.mutations.some(addsEntry) ? 'something else' : 'new'
 }
 
 /**
@@ -118,9 +119,9 @@ export function relationTo(
  *
  * Both lock the page's fields while saving.
  *
- * If no response arrives, the attempt is remembered as unconfirmed, and the user can retry. The next job is compared
- * with it (`relationTo`). This decides whether the job reuses the idempotency key, with which the backend stores only
- * one of the two, and what the user is asked (`duplicateChecks.ts`).
+ * If no response arrives, the attempt is remembered as unconfirmed, and the user can retry. The next mutation is
+ * compared with it (`relationTo`). This decides whether the mutation reuses the idempotency key, with which the
+ * backend stores only one of the two, and what the user is asked (`duplicateChecks.ts`).
  */
 export function useMutation({ single = false, form = false } = {}) {
   const lockFields = useFieldLock()
@@ -133,7 +134,7 @@ export function useMutation({ single = false, form = false } = {}) {
   onScopeDispose(() => void opening++)
 
   async function mutate<Stored, Duplicate = unknown>(
-    jobOrBuilder: JobOrBuilder<Stored, Duplicate>,
+    mutationOrBuilder: MutationOrBuilder<Stored, Duplicate>,
   ): Promise<MutationResult<Stored> | undefined> {
     if (isSaving.value || (single && isStored.value)) return undefined
     isSaving.value = true
@@ -141,12 +142,16 @@ export function useMutation({ single = false, form = false } = {}) {
     const currentOpening = opening
     try {
       if (await isOffline()) return void showInfo(clientErrorToasts.E901)
-      const { job, result } = await retryOnConflict(
-        async () => (typeof jobOrBuilder === 'function' ? prepare(jobOrBuilder) : jobOrBuilder),
-        async (job, baseVersion) => ({ job, result: job && (await save(job, baseVersion)) }),
+      const { mutation, result } = await retryOnConflict(
+        async () =>
+          typeof mutationOrBuilder === 'function' ? prepare(mutationOrBuilder) : mutationOrBuilder,
+        async (mutation, baseVersion) => ({
+          mutation,
+          result: mutation && (await save(mutation, baseVersion)),
+        }),
       )
       if (!result) return undefined
-      await job?.onSuccess?.(result.response)
+      await mutation?.onSuccess?.(result.response)
       if (currentOpening !== opening) return undefined
       isStored.value = true
       return result
@@ -159,44 +164,44 @@ export function useMutation({ single = false, form = false } = {}) {
     }
   }
 
-  /** Sends the job, unless it may be stored already and the user cancels. */
+  /** Sends the mutation, unless it may be stored already and the user cancels. */
   async function save<Stored, Duplicate>(
-    job: Mutation<Stored, Duplicate>,
+    mutation: Mutation<Stored, Duplicate>,
     baseVersion: BaseVersion,
   ): Promise<MutationResult<Stored> | undefined> {
-    if (job.check && !(await prepare(job.check))) return undefined
-    const content = job.draft === undefined ? randomId() : JSON.stringify(job.draft)
-    const relation = relationTo(unconfirmed, { content, opening, adds: addsEntry(job) })
+    if (mutation.check && !(await prepare(mutation.check))) return undefined
+    const content = mutation.draft === undefined ? randomId() : JSON.stringify(mutation.draft)
+    const relation = relationTo(unconfirmed, { content, opening, adds: addsEntry(mutation) })
     const check = supportsIdempotencyKeys() ? checkWithKeys : checkWithoutKeys
-    const checked = await check(job, relation, unconfirmed)
+    const checked = await check(mutation, relation, unconfirmed)
     if (!checked) return undefined
     const { sameKeyAs, hadDuplicate } = checked
     const key = sameKeyAs?.key ?? randomId()
-    const jobs = [...(sameKeyAs?.jobs ?? []), job as AnyMutation]
-    return send(job, { key, baseVersion, content, opening, jobs, hadDuplicate })
+    const mutations = [...(sameKeyAs?.mutations ?? []), mutation as AnyMutation]
+    return send(mutation, { key, baseVersion, content, opening, mutations, hadDuplicate })
   }
 
   async function send<Stored, Duplicate>(
-    job: Mutation<Stored, Duplicate>,
+    mutation: Mutation<Stored, Duplicate>,
     attempt: Attempt,
   ): Promise<MutationResult<Stored> | undefined> {
     try {
       const { key, baseVersion } = attempt
-      const response = await job.send({ key, baseVersion, ...silentErrors })
+      const response = await mutation.send({ key, baseVersion, ...silentErrors })
       unconfirmed = undefined
       return { response }
     } catch (failure) {
       if (isVersionConflict(failure)) throw failure
       if (failure === declined) return void (unconfirmed = undefined)
-      console.error(`[Write] ${job.name}:`, failure)
-      if (isIdempotencyKeyReused(failure)) return replaceOrKeepBoth(job, attempt)
+      console.error(`[Write] ${mutation.name}:`, failure)
+      if (isIdempotencyKeyReused(failure)) return replaceOrKeepBoth(mutation, attempt)
       unconfirmed = isOutcomeUnknown(failure) ? attempt : undefined
-      if (!unconfirmed) return void showSaveError(failure, job)
+      if (!unconfirmed) return void showSaveError(failure, mutation)
       // For example, somebody else has signed in: their ledger must not be searched.
       if (hasShownError(failure)) return undefined
     }
     if (!supportsIdempotencyKeys() && !attempt.hadDuplicate) {
-      const stored = await searchDuplicate(job)
+      const stored = await searchDuplicate(mutation)
       if (stored && stored !== 'unknown') {
         unconfirmed = undefined
         // Other responses may have been fetched before the entry was stored.
@@ -204,22 +209,27 @@ export function useMutation({ single = false, form = false } = {}) {
         return { response: undefined }
       }
     }
-    return (await confirmRetry(job.name)) ? send(job, attempt) : undefined
+    return (await confirmRetry(mutation.name)) ? send(mutation, attempt) : undefined
   }
 
-  /** The backend has stored an earlier, different job with this key: replace that entry, or keep both. */
+  /** The backend has stored an earlier, different mutation with this key: replace that entry, or keep both. */
   async function replaceOrKeepBoth<Stored, Duplicate>(
-    job: Mutation<Stored, Duplicate>,
+    mutation: Mutation<Stored, Duplicate>,
     attempt: Attempt,
   ): Promise<MutationResult<Stored> | undefined> {
-    const { key, jobs } = attempt
-    const offered = { replace: jobs.some(({ undo }) => undo), both: !job.isUnique }
-    const needsChoice = addsEntry(job) && !overwrites(job, jobs)
-    const choice = needsChoice ? await chooseReplaceOrKeepBoth(job.name, offered) : 'both'
+    const { key, mutations } = attempt
+    const offered = { replace: mutations.some(({ undo }) => undo), both: !mutation.isUnique }
+    const needsChoice = addsEntry(mutation) && !overwrites(mutation, mutations)
+    const choice = needsChoice ? await chooseReplaceOrKeepBoth(mutation.name, offered) : 'both'
     if (!choice) return undefined
-    if (choice === 'replace' && !(await undoStored(jobs, key))) return undefined
+    if (choice === 'replace' && !(await undoStored(mutations, key))) return undefined
     unconfirmed = undefined
-    return send(job, { ...attempt, key: randomId(), jobs: [job as AnyMutation], hadDuplicate: false })
+    return send(mutation, {
+      ...attempt,
+      key: randomId(),
+      mutations: [mutation as AnyMutation],
+      hadDuplicate: false,
+    })
   }
 
   return {
@@ -247,17 +257,17 @@ async function prepare<Result>(step: () => Promise<Result>): Promise<Result | un
 }
 
 /**
- * Deletes the stored one of several jobs with the same key. To find it, sends each again: the backend repeats the
+ * Deletes the stored one of several mutations with the same key. To find it, sends each again: the backend repeats the
  * stored one's response, and rejects the others.
  */
-async function undoStored(jobs: AnyMutation[], key: string): Promise<boolean> {
+async function undoStored(mutations: AnyMutation[], key: string): Promise<boolean> {
   try {
-    for (const job of jobs) {
-      const stored = await job.send({ key, ...silentErrors }).catch((failure) => {
+    for (const mutation of mutations) {
+      const stored = await mutation.send({ key, ...silentErrors }).catch((failure) => {
         if (!isIdempotencyKeyReused(failure)) throw failure
       })
-      if (!stored || !job.undo) continue
-      await job.undo(stored, { key: randomId(), ...silentErrors }).catch(ignoreNotFound)
+      if (!stored || !mutation.undo) continue
+      await mutation.undo(stored, { key: randomId(), ...silentErrors }).catch(ignoreNotFound)
       return true
     }
   } catch (failure) {

@@ -88,16 +88,16 @@ export function useCustomAssetForm(portfolioId: () => string) {
   async function add(filled: CustomAssetForm, portfolio: string) {
     const amount = readNumber(filled.amount)
     const visited = visit
-    const job: Mutation<Asset, Asset> & { draft?: CustomAssetPayload } = {
+    const mutation: Mutation<Asset, Asset> & { draft?: CustomAssetPayload } = {
       name: '这项资产',
       async check() {
         if (!(await hasRate(filled.original_currency))) return false
-        job.draft = newCustomAsset(filled, portfolio, rate.value!, getTodayString())
+        mutation.draft = newCustomAsset(filled, portfolio, rate.value!, getTodayString())
         return true
       },
       send(context) {
         visited.before ??= new Set()
-        return call(createAsset, { body: job.draft! }, context)
+        return call(createAsset, { body: mutation.draft! }, context)
       },
       async findDuplicate() {
         const held = await call(getAssets, { portfolio_id: portfolio }, { errorDisplay: 'silent' })
@@ -131,7 +131,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
         })
       },
     }
-    return mutate(job)
+    return mutate(mutation)
   }
 
   const change = (asset: Asset, filled: CustomAssetForm) =>
