@@ -32,11 +32,11 @@ export async function send(method: string, path: string, body?: unknown) {
   const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
   const url = `http://127.0.0.1/api/v1${path}`
   const response = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
-  return { status: response.status, answer: (await response.json()) as unknown }
+  return { status: response.status, response: (await response.json()) as unknown }
 }
 
 export async function ask<Data>(method: string, path: string, body?: unknown, expected = 200) {
-  const { status, answer: response } = await send(method, path, body)
-  expect({ path, status, answer: response }).toMatchObject({ path, status: expected })
+  const { status, response } = await send(method, path, body)
+  expect({ path, status, response }).toMatchObject({ path, status: expected })
   return response as Data
 }

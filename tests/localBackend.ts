@@ -6,7 +6,7 @@ export interface LocalBackend {
   /** Returns the token and profile of a user, as the sign-in page receives them. */
   signIn(identity?: string): Promise<SignInResponse>
   /** Handles one request, for tests that simulate a network. */
-  answer(request: Request): Promise<Response>
+  respond(request: Request): Promise<Response>
   end(): void
 }
 
@@ -18,7 +18,7 @@ export function startLocalBackend(options: Partial<BackendOptions> = {}): LocalB
   const respond = (request: Request) => Promise.race([backend.fetch(request), givenUp(request.signal)])
   setTransport(respond)
   return {
-    answer: respond,
+    respond,
     async signIn(identity = '13900000001') {
       const post = (path: string, data: object) =>
         httpRequest({ url: `http://127.0.0.1:8000/api/v1${path}`, method: 'POST', data })

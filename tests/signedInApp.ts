@@ -33,7 +33,7 @@ export async function respond(request: Request): Promise<Response> {
   const end = network.fault(path, request.method)
   if (end === 'refused') return new Response('{}', { status: 422 })
   awaited += 1
-  const response = await backend.answer(request).finally(() => (awaited -= 1))
+  const response = await backend.respond(request).finally(() => (awaited -= 1))
   if (!network.supportsKeys) response.headers.delete('Idempotency-Keys')
   if (end === 'held') await new Promise<void>((resolve) => held.push(resolve))
   if (end === 'lost') throw new TypeError('gone')

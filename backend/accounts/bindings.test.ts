@@ -93,8 +93,8 @@ test("the previous owner of a number can't sign in to any ledger with a password
   const theirEmail = 'ben@example.com'
   const password = 'correct horse'
   const signInBy = async (path: string, body: object) => {
-    const { answer } = await send('POST', `/auth/login/${path}`, body)
-    return (answer as Partial<SignInResponse>).user?.id
+    const { response } = await send('POST', `/auth/login/${path}`, body)
+    return (response as Partial<SignInResponse>).user?.id
   }
   await signIn(number)
   await sendCode(theirEmail)
@@ -156,7 +156,7 @@ test('the account determines how its deletion is confirmed, and deletion removes
   await ask('POST', '/portfolios/', { name: '养老' })
   await sendCode(own, 'delete_account')
   expect((await remove({ code })).status).toBe(400)
-  expect(await remove({ password: 'wrong' })).toEqual({ status: 400, answer: { detail: '密码错误' } })
+  expect(await remove({ password: 'wrong' })).toEqual({ status: 400, response: { detail: '密码错误' } })
   const { id } = await fetchProfile()
   expect((await remove({ password: 'correct horse' })).status).toBe(200)
   expect((await send('GET', '/auth/me')).status).toBe(401)

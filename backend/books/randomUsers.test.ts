@@ -32,21 +32,21 @@ function waitSeconds(seconds: number) {
 }
 
 async function call(method: string, path: string, body?: object) {
-  const { status, answer } = await backend.send(method, path, body)
+  const { status, response } = await backend.send(method, path, body)
   // The backend may refuse a request, but mustn't crash.
-  expect({ path, body, status: status < 500, answer }).toMatchObject({ status: true })
-  return { isDone: status === 200, answer }
+  expect({ path, body, status: status < 500, response }).toMatchObject({ status: true })
+  return { isDone: status === 200, response }
 }
 async function get<Data>(path: string): Promise<Data> {
-  const { isDone, answer } = await call('GET', path)
-  expect({ path, isDone, answer }).toMatchObject({ isDone: true })
-  return answer as Data
+  const { isDone, response } = await call('GET', path)
+  expect({ path, isDone, response }).toMatchObject({ isDone: true })
+  return response as Data
 }
 /** Undefined if the request was refused. */
 async function send<Data = object>(method: string, path: string, body?: object) {
   waitSeconds(10)
-  const { isDone, answer } = await call(method, path, body)
-  return isDone ? (answer as Data) : undefined
+  const { isDone, response } = await call(method, path, body)
+  return isDone ? (response as Data) : undefined
 }
 
 beforeEach(() => {

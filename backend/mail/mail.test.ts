@@ -37,7 +37,7 @@ test('sends a code to an email address, and reports if that failed', async () =>
   isDown = true
   expect(await send('POST', '/otp/send', { receiver: email, purpose: 'login' })).toMatchObject({
     status: 503,
-    answer: { detail: '验证码邮件发送失败，请稍后重试' },
+    response: { detail: '验证码邮件发送失败，请稍后重试' },
   })
 })
 
@@ -58,7 +58,7 @@ test('sends an export by email; if that fails, its owner can download it for a d
   expect((await send('GET', path)).status).toBe(404)
   await signIn()
   setDay('2026-12-24')
-  expect((await send('GET', path)).answer).toEqual({ detail: '导出文件已过期，请重新导出' })
+  expect((await send('GET', path)).response).toEqual({ detail: '导出文件已过期，请重新导出' })
 })
 
 test('sends email to the server in the setting', async () => {

@@ -24,10 +24,10 @@ test("refuses operators' requests from other users", async () => {
   const calls = served.filter(({ endpoint }) => /^\/(feedback\/)?admin\b/.test(endpoint.path))
   expect(calls.length).toBeGreaterThan(10)
   for (const { endpoint } of calls) {
-    const { status, answer } = await send(endpoint.method, endpoint.path.replace(/:\w+/g, 'x'))
-    expect({ path: endpoint.path, status, answer }).toMatchObject({
+    const { status, response } = await send(endpoint.method, endpoint.path.replace(/:\w+/g, 'x'))
+    expect({ path: endpoint.path, status, response }).toMatchObject({
       status: 403,
-      answer: { detail: '权限不足' },
+      response: { detail: '权限不足' },
     })
   }
 })
@@ -52,7 +52,7 @@ test('a task is queued, never runs twice at a time, and reports its result', asy
   for (const day of ['2026-12-24', '2026-12-25']) {
     await ask('POST', '/admin/tasks/next_day/trigger')
     const again = await send('POST', '/admin/tasks/next_day/trigger')
-    expect(again).toMatchObject({ status: 409, answer: { detail: '该任务正在执行中' } })
+    expect(again).toMatchObject({ status: 409, response: { detail: '该任务正在执行中' } })
     const { pending } = await data<TaskExecutionStatus>('GET', '/admin/tasks/execution-status')
     expect(pending).toMatchObject([{ job_id: 'next_day', trigger_source_display: '手动触发' }])
     const { records } = await tasksEnd()
@@ -147,7 +147,7 @@ test('a build number is unique per platform, and compared with the versions for 
   await signIn(operatorPhone)
   await ask('POST', '/admin/versions', draft)
   const taken = await send('POST', '/admin/versions', { ...draft, version_name: '1.1.1' })
-  expect(taken).toMatchObject({ status: 400, answer: { detail: '这个平台已有相同构建号的版本' } })
+  expect(taken).toMatchObject({ status: 400, response: { detail: '这个平台已有相同构建号的版本' } })
   const [version] = (await data<{ items: AppVersionRecord[] }>('GET', '/admin/versions?platform=android'))
     .items
   await ask('PUT', `/admin/versions/${version!.id}`, { ...draft, changelog: '修复了更多' })

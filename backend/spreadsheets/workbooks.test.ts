@@ -27,18 +27,18 @@ test('reads 5,000 funds without blocking other requests, and refuses a broken fi
     return send('POST', '/imports/e_account/parse-base64', { file_base64, file_name: '持仓.xlsx' })
   }
   const answered: string[] = []
-  const [{ answer }] = await Promise.all([
+  const [{ response }] = await Promise.all([
     parse(large).finally(() => answered.push('file')),
     ask('GET', '/portfolios/').then(() => answered.push('portfolios')),
   ])
   expect(answered).toEqual(['portfolios', 'file'])
-  const { summary, items } = answer as { summary: object; items: { shares: number }[] }
+  const { summary, items } = response as { summary: object; items: { shares: number }[] }
   expect(summary).toMatchObject({ total: 5000, auto_created: 5000, failed: 0 })
   expect(items.map(({ shares }) => shares)).toEqual(rows.map(([, , shares]) => shares))
 
   expect(await parse(large.subarray(0, large.length / 2))).toEqual({
     status: 422,
-    answer: { detail: '文件无法识别，请使用原始的 .xlsx 或 .xls 文件' },
+    response: { detail: '文件无法识别，请使用原始的 .xlsx 或 .xls 文件' },
   })
 })
 

@@ -319,7 +319,7 @@ test('shows the stored copy and refetches it, regardless of `staleTime`', async 
   const kept: [string, number][] = []
   const persister = {
     read: ({ range }: { range: string }) => (range === '1m' ? { range, total: 55 } : undefined),
-    keep: (question: { range: string }, response: Line) => void kept.push([question.range, response.total]),
+    keep: (params: { range: string }, data: Line) => void kept.push([params.range, data.total]),
   }
   const { result: line } = open({ persister, staleTime: 60_000 })
   expect(line.data.value?.total).toBe(55)

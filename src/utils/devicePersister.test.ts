@@ -7,8 +7,8 @@ import { invalidateQueries } from './queryCache'
 
 const copies = devicePersister<string, { name: string }[]>('holdings', { maxCopies: 3 })
 const holdings = {
-  read: (question: string) => copies.read(question, '/assets/'),
-  keep: (question: string, answer: { name: string }[]) => copies.keep(question, answer, '/assets/'),
+  read: (params: string) => copies.read(params, '/assets/'),
+  keep: (params: string, data: { name: string }[]) => copies.keep(params, data, '/assets/'),
 }
 const list = (length: number) => Array.from({ length }, (_, index) => ({ name: `${index}` }))
 
@@ -18,13 +18,13 @@ beforeEach(() => {
 })
 
 test('stores the last responses, as far as there is room', () => {
-  const keptQuestions = () => ['a', 'b', 'c', 'd'].filter((question) => holdings.read(question))
-  for (const question of ['a', 'b', 'c', 'a', 'd']) holdings.keep(question, list(300))
-  expect(keptQuestions()).toEqual(['a', 'c', 'd'])
+  const storedParams = () => ['a', 'b', 'c', 'd'].filter((params) => holdings.read(params))
+  for (const params of ['a', 'b', 'c', 'a', 'd']) holdings.keep(params, list(300))
+  expect(storedParams()).toEqual(['a', 'c', 'd'])
   holdings.keep('b', list(600))
-  expect(keptQuestions()).toEqual(['b', 'd'])
+  expect(storedParams()).toEqual(['b', 'd'])
   holdings.keep('c', list(2000))
-  expect(keptQuestions()).toEqual(['c'])
+  expect(storedParams()).toEqual(['c'])
 })
 
 test('a write removes the copies that it makes stale, and no others', () => {

@@ -262,17 +262,17 @@ test('an order waits until its price is known', async () => {
 test('refuses invalid input with a reason before anything is saved', async () => {
   const before = await get<object[]>('/assets/simple')
   const fund = await openRecord('980101')
-  const refusals: [tab: string, placeholder: string, text: string, word: string, answer: string][] = [
+  const refusals: [tab: string, placeholder: string, text: string, word: string, button: string][] = [
     ['买入', '请输入买入份额', '1.2.3', '数字格式有误', '去修改'],
     ['买入', '请输入价格/净值', '1，5000', '数字格式有误', '去修改'],
     ['卖出', '请输入卖出份额', '99999999', '卖出份额超出持有', '知道了'],
   ]
-  for (const [tab, placeholder, text, word, response] of refusals) {
+  for (const [tab, placeholder, text, word, button] of refusals) {
     await fund.form.getByRole('tab', { name: tab }).click()
     await fund.form.getByPlaceholder(placeholder).fill(text)
     await press('预览')
     await page.getByText(word).waitFor()
-    await press(response)
+    await press(button)
     await fund.form.getByPlaceholder(placeholder).fill('1.5')
   }
 

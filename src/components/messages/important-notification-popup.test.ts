@@ -69,9 +69,9 @@ test.each([
   ['important, later', { action_type: 'open_page' }, '稍后再说', ['/7/read']],
   ['update offer', { id: 0, action_type: 'open_url' }, '稍后再说', []],
   ['release notes', { id: -1, type: 'upgraded' }, '知道了', []],
-])('%s: reports it to the backend once', async (_, notice, response, expected) => {
+])('%s: reports it to the backend once', async (_, notice, button, expected) => {
   await show(notice)
-  await press(response)
+  await press(button)
   popup.value?.close()
   await flushPromises()
   expect([reports, dialog()]).toEqual([expected, null])

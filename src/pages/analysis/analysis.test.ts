@@ -59,7 +59,7 @@ test('after quick changes shows the last choice, in whatever order the responses
   const analysis = await open()
   const held: (() => void)[] = []
   setTransport(async (request) => {
-    const response = await backend.answer(request)
+    const response = await backend.respond(request)
     if (request.url.includes('/analysis/profit/')) await new Promise<void>((resolve) => held.push(resolve))
     return response
   })
@@ -78,7 +78,7 @@ test('after quick changes shows the last choice, in whatever order the responses
       .forEach((resolve) => resolve())
     await flushPromises()
   }
-  setTransport(backend.answer)
+  setTransport(backend.respond)
   const portfolio_id = last!.id
   const overview = await call(getProfitOverview, { portfolio_id })
   const month = await call(getProfitCalendar, { portfolio_id, year: 2026, month: 10 })
@@ -94,7 +94,7 @@ test('opens the last view, or once the one that another page requests', async ()
   const requests: string[] = []
   setTransport((request) => {
     requests.push(request.url)
-    return backend.answer(request)
+    return backend.respond(request)
   })
   const analysis = await open()
   const tabs = [...analysis.querySelectorAll('nav [role="tab"]')].map(({ textContent }) => textContent)
@@ -118,7 +118,7 @@ test("offers a retry if loading fails, and shows this portfolio's last figures",
   setTransport((request) =>
     fails && request.url.includes('/analysis/profit/')
       ? new Response('{"detail":"暂时不可用"}', { status: 500 })
-      : backend.answer(request),
+      : backend.respond(request),
   )
   const analysis = await open()
   expect(analysis.textContent).toContain('数据加载失败')

@@ -47,7 +47,7 @@ beforeEach(async () => {
   setTransport(async (request) => {
     const wait = slow
     if (fails(request)) return Response.json({}, { status: 500 })
-    const { status, body } = await backend.answer(request)
+    const { status, body } = await backend.respond(request)
     await wait
     if (losesResponses && request.method !== 'GET') throw new TypeError('connection lost')
     // Without the header that announces support for idempotency keys, so that the app must prevent duplicates.

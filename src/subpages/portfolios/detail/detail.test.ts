@@ -52,7 +52,7 @@ beforeEach(async () => {
   setTransport(async (request) => {
     const wait = slow
     if (fails(request)) return Response.json({}, { status: 500 })
-    const response = await backend.answer(request)
+    const response = await backend.respond(request)
     await wait
     return response
   })
@@ -188,7 +188,7 @@ test('shows the stored value if a choice is refused', async () => {
   setTransport((request) =>
     isWrite(request)
       ? Promise.resolve(Response.json({ detail: '今天不行' }, { status: 422 }))
-      : backend.answer(request),
+      : backend.respond(request),
   )
   await press('排序：金额升序')
   await press('名称排序')

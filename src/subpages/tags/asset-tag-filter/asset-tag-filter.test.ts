@@ -70,7 +70,7 @@ test('reports a failed search and retries it', async () => {
   await type('存')
   expect(pageText()).toContain('搜索失败')
   expect(pageText()).not.toContain('未找到')
-  setTransport(backend.answer)
+  setTransport(backend.respond)
   await press('重新加载')
   await settle()
   expect(pageText()).toContain('存款')

@@ -73,7 +73,7 @@ test('after an interrupted deletion says what is left, and continues from there'
   setTransport(async (request) => {
     const isPiece = request.url.endsWith('/batch-delete')
     if (isPiece && ++pieces === 2) return Response.json({ detail: '忙' }, { status: 400 })
-    const response = await backend.answer(request)
+    const response = await backend.respond(request)
     return isCutOff ? Response.json({}, { status: 500 }) : response
   })
   page = await openPage(`subpages/transaction/list/list?assetId=${id}`, List)

@@ -306,7 +306,7 @@ test.each([
   ['the missing one, which is on record when it is typed again', [0, 0], [false, 1]],
 ])(
   'asks about a typed dividend that resembles one in the market data: %s',
-  async (_, responses, expected) => {
+  async (_, selections, expected) => {
     const first = {
       first_tx_date: '2026-02-02',
       first_tx_price: 1,
@@ -321,7 +321,7 @@ test.each([
     }
     const { id } = await call(createAsset, { body: body as never })
     vi.setSystemTime(new Date('2026-03-12T12:00:00+08:00'))
-    for (const [turn, response] of responses.entries()) {
+    for (const [turn, selection] of selections.entries()) {
       if (turn) page.unmount()
       page = await openPage(`subpages/transaction/record/record?assetId=${id}`, Record)
       await settle()
@@ -335,7 +335,7 @@ test.each([
         ? /^2026-03-10 有一笔 ¥100\.00 的分红已经记过账$/
         : /^2026-03-10 .* ¥1\d\d\.\d\d 的分红还没有记账$/
       expect(openLayers.actionSheet?.title).toMatch(standing)
-      openLayers.actionSheet!.close(response)
+      openLayers.actionSheet!.close(selection)
       await settle()
     }
     const { upcoming, recent } = await call(getDividendBrief)
