@@ -15,15 +15,15 @@ const goalSettings = ['asset_goal_amount', 'asset_goal_type', 'asset_goal_curren
 export function mergeAccounts({ store }: Context, account: Account, other: Account): void {
   // Book entries that fell due in the meantime first, with their notifications.
   for (const each of [account, other]) bookDueEntries(each)
-  const named = joinCashAccounts(account, other)
+  const ownIds = mergeCashAccounts(account, other)
   // Skip notifications that both accounts have, e.g. the welcome.
   const knownTexts = new Set(account.list('notifications').map(textOf))
   const planned = new Set(account.list('index_plans').map(({ index_code }) => index_code))
   if (!account.setting('asset_goal_amount')) moveGoal(account, other)
   for (const { collection, id, doc } of store.all(other.id)) {
-    if (leftBehind.includes(collection) || named.has(id)) continue
-    const text = [...named].reduce(
-      (json, [otherValue, ownId]) => json.replaceAll(otherValue, ownId),
+    if (leftBehind.includes(collection) || ownIds.has(id)) continue
+    const text = [...ownIds].reduce(
+      (json, [otherId, ownId]) => json.replaceAll(otherId, ownId),
       JSON.stringify(doc),
     )
     const copied = JSON.parse(text) as object
@@ -31,7 +31,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
       const message = copied as Collections['notifications']
       if (!knownTexts.has(textOf(message))) addMessage(account, message)
     } else if (collection === 'reminded') mergeReminded(account, copied as Collections['reminded'])
-    else if (collection === 'cash_settings') joinCashSettings(account, copied)
+    else if (collection === 'cash_settings') mergeCashSettings(account, copied)
     // So that operators' replies reach the merged account.
     else if (collection === 'feedback')
       store.put(collection, account.id, id, { ...copied, user_id: account.id })
@@ -45,35 +45,38 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
 }
 
 /** There is one cash account per currency: references to the other account's are changed to this one's. */
-function joinCashAccounts(account: Account, other: Account): Map<string, string> {
-  const named = new Map<string, string>()
-  for (const otherValue of other.list('cash_accounts')) {
-    const cashAccount = account.list('cash_accounts').find(({ currency }) => currency === otherValue.currency)
-    if (!cashAccount) continue
-    const terms = cashAccount.interest_terms ? cashAccount : otherValue
-    account.put('cash_accounts', cashAccount.id, {
+function mergeCashAccounts(account: Account, other: Account): Map<string, string> {
+  const ownIds = new Map<string, string>()
+  for (const otherCash of other.list('cash_accounts')) {
+    const ownCash = account.list('cash_accounts').find(({ currency }) => currency === otherCash.currency)
+    if (!ownCash) continue
+    const terms = ownCash.interest_terms ? ownCash : otherCash
+    account.put('cash_accounts', ownCash.id, {
       ...terms,
-      id: cashAccount.id,
-      enabled: cashAccount.enabled || otherValue.enabled,
+      id: ownCash.id,
+      enabled: ownCash.enabled || otherCash.enabled,
     })
-    named.set(otherValue.id, cashAccount.id)
+    ownIds.set(otherCash.id, ownCash.id)
   }
-  return named
+  return ownIds
 }
 
-function joinCashSettings(account: Account, otherValue: Collections['cash_settings']) {
+function mergeCashSettings(account: Account, otherSettings: Collections['cash_settings']) {
   const ownSettings = account.get('cash_settings', 'settings')
   const excluded_asset_ids = [
     ...(ownSettings?.excluded_asset_ids ?? []),
-    ...(otherValue.excluded_asset_ids ?? []),
+    ...(otherSettings.excluded_asset_ids ?? []),
   ]
-  account.put('cash_settings', 'settings', { ...otherValue, ...ownSettings, excluded_asset_ids })
+  account.put('cash_settings', 'settings', { ...otherSettings, ...ownSettings, excluded_asset_ids })
 }
 
 /** Both accounts have sent reminders until today, so that none is sent twice. */
-function mergeReminded(account: Account, otherValue: Collections['reminded']) {
-  const reminded = account.get('reminded', 'until')
-  account.put('reminded', 'until', { ...otherValue, told: [...(reminded?.told ?? []), ...otherValue.told] })
+function mergeReminded(account: Account, otherReminded: Collections['reminded']) {
+  const ownReminded = account.get('reminded', 'until')
+  account.put('reminded', 'until', {
+    ...otherReminded,
+    told: [...(ownReminded?.told ?? []), ...otherReminded.told],
+  })
 }
 
 function moveGoal(account: Account, other: Account) {

@@ -93,8 +93,8 @@ const recalculateHoldings: Work = async (context, pause) => {
 
 const cleanUp: Work = async (context, pause) => {
   const { count } = await forEachUser(context, pause, ({ id }) => deleteOldPictures(context, id))
-  const responses = deleteOldResponses(context)
-  return `删除 ${count} 张图片、${responses} 条提交凭据、${deleteOldRuns(context)} 条执行记录`
+  const responseCount = deleteOldResponses(context)
+  return `删除 ${count} 张图片、${responseCount} 条提交凭据、${deleteOldRuns(context)} 条执行记录`
 }
 
 const tasks: Task[] = [

@@ -13,7 +13,7 @@ interface ErrorGroup {
   failures: Set<Retry>
   isShownByPage: () => boolean
 }
-const errorGroupKey: InjectionKey<ErrorGroup | undefined> = Symbol('outage')
+const errorGroupKey: InjectionKey<ErrorGroup | undefined> = Symbol('load errors')
 
 /**
  * Groups the load errors of a page's components: if several fail, they hide their own messages, and the page shows

@@ -293,21 +293,21 @@ function usePolling(
   isEnabled: () => boolean,
   series: () => number,
   load: () => Promise<void>,
-  onGivenUp?: () => void,
+  onTimeout?: () => void,
 ) {
   let timer: ReturnType<typeof setInterval> | undefined
   const stop = () => clearInterval(timer)
   watch(
     [isEnabled, series],
-    ([wanted]) => {
+    ([isActive]) => {
       stop()
-      if (!wanted) return
+      if (!isActive) return
       let polls = 0
       timer = setInterval(() => {
         polls += 1
         if (polls < maxPolls) return void load()
         stop()
-        onGivenUp?.()
+        onTimeout?.()
       }, pollEvery)
     },
     { immediate: true },

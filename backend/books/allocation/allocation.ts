@@ -132,8 +132,8 @@ export function equityLookThrough(account: Account, standard: IndustryStandard):
     standard,
   )
   const items = holdingMethods.flatMap(({ key, name }, index) => {
-    const ofThisWay = equities.filter(({ method }) => method === key)
-    return ofThisWay.length ? [penetrationItem(key, name, colorAt(index), ofThisWay)] : []
+    const ofMethod = equities.filter(({ method }) => method === key)
+    return ofMethod.length ? [penetrationItem(key, name, colorAt(index), ofMethod)] : []
   })
   return {
     display_currency: currency,

@@ -43,12 +43,12 @@ function holdingMethodOf({ investType }: Instrument): HoldingMethod | undefined 
 export function lookThrough({ today }: Account, owned: Owned[]): Equity[] {
   return owned.flatMap((one) => {
     const { instrument } = one
-    const way = instrument && holdingMethodOf(instrument)
-    if (!way) return []
+    const method = instrument && holdingMethodOf(instrument)
+    if (!method) return []
     const index = indexOf(instrument)
     const contents = index ? indexContents(index, today) : fundReport(instrument, today)
-    const equity: Equity = { owned: one, instrument, method: way, index, contents, exposures: [] }
-    const itself = way === 'direct' ? findCompany(instrument.code) : undefined
+    const equity: Equity = { owned: one, instrument, method, index, contents, exposures: [] }
+    const itself = method === 'direct' ? findCompany(instrument.code) : undefined
     equity.exposures = itself
       ? [{ equity, company: itself, weight: 100, value: one.value }]
       : exposuresOf(equity, contents?.weights ?? [])

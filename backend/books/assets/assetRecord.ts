@@ -126,11 +126,7 @@ function addListedFields(record: Asset, holding: Holding, instrument: Instrument
   record.risk_level_can_reset = false
 }
 
-function addCustomFields(
-  record: Asset,
-  holding: Holding,
-  { position, manualProfitDate: profitsToldOn }: Valuation,
-): void {
+function addCustomFields(record: Asset, holding: Holding, { position, manualProfitDate }: Valuation): void {
   record.code = ''
   record.system_asset_id = undefined
   record.type = holding.type
@@ -147,7 +143,7 @@ function addCustomFields(
   record.custom_start_date = holding.custom_start_date || undefined
   record.custom_maturity_date = holding.custom_maturity_date || undefined
   record.manual_holding_pnl_original = position?.own
-  record.manual_pnl_updated_at = profitsToldOn || undefined
+  record.manual_pnl_updated_at = manualProfitDate || undefined
 }
 
 function addValue(

@@ -185,7 +185,7 @@ export function itemOf(row: BackfillRow, asset: Partial<Asset>, today: string): 
   return { direction, tx_date, amount: direction === 'buy' ? paid : base, price, quantity, fee }
 }
 
-export function duplicateQuestion(row: BackfillRow, asset: Partial<Asset>): DuplicateParams {
+export function duplicateParams(row: BackfillRow, asset: Partial<Asset>): DuplicateParams {
   const item = itemOf(row, asset, '9999-12-31')
   const { direction, subType, date } = row
   if (typeof item === 'string') return { direction, tx_date: null }

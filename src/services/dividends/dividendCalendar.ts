@@ -20,7 +20,7 @@ export const calendarViews = [
 export const earliestYear = (firstDate: string | undefined): number =>
   Number(/^\d{4}/.exec(firstDate ?? '')?.[0] ?? 2020)
 
-export const calendarQuestion = (
+export const calendarParams = (
   view_type: DividendCalendarView,
   { year, first, last }: { year: number; first: number; last: number },
 ): DividendCalendarParams =>
@@ -81,9 +81,9 @@ export function calendarTotal(
 
 /** A short amount for a cell: in 万 from 10,000 on, and without a symbol in CNY. */
 export function compactMoney({ total, display_total }: DividendPeriod, currency: string): string {
-  const hasTwin = currency !== 'CNY' && typeof display_total === 'number'
-  const amount = hasTwin ? display_total : total
-  const symbol = hasTwin ? getCurrencySymbol(currency) : currency === 'CNY' ? '' : '¥'
+  const isConverted = currency !== 'CNY' && typeof display_total === 'number'
+  const amount = isConverted ? display_total : total
+  const symbol = isConverted ? getCurrencySymbol(currency) : currency === 'CNY' ? '' : '¥'
   return symbol + (Math.abs(amount) >= 10_000 ? `${(amount / 10_000).toFixed(1)}万` : amount.toFixed(2))
 }
 

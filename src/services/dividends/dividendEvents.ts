@@ -14,8 +14,8 @@ type Amount = number | null | undefined
 
 /** Formats an amount in the user's currency, or in CNY if it couldn't be converted. */
 export function dividendMoney({ amount, display }: { amount: Amount; display: Amount }, currency: string) {
-  const hasTwin = currency !== 'CNY' && display !== null && display !== undefined
-  return hasTwin ? formatMoney(display, currency) : formatMoney(amount ?? 0, 'CNY')
+  const isConverted = currency !== 'CNY' && display !== null && display !== undefined
+  return isConverted ? formatMoney(display, currency) : formatMoney(amount ?? 0, 'CNY')
 }
 
 /** The total of a dividend in all portfolios. */

@@ -46,10 +46,10 @@ test('shows three views of the same rows', () => {
     row('last', { ...none, amount: 1 }),
   ]
   const groupTexts = (view: QuoteView, onlyValued = true, of = rows) =>
-    groupQuotes(of, { view, order: 'desc', onlyValued }).map(({ title, rows: own, count, folded }) =>
-      [title, count, ...names(own), folded && 'folded'].filter(Boolean).join(' '),
+    groupQuotes(of, { view, order: 'desc', onlyValued }).map(({ title, rows: own, count, startsCollapsed }) =>
+      [title, count, ...names(own), startsCollapsed && 'collapsed'].filter(Boolean).join(' '),
     )
-  expect(groupTexts('pct')).toEqual(['有涨跌 2 middle small', '暂无预估 2 big last folded'])
+  expect(groupTexts('pct')).toEqual(['有涨跌 2 middle small', '暂无预估 2 big last collapsed'])
   expect(groupTexts('amount')).toEqual(['全部资产 2 / 4 middle small'])
   expect(groupTexts('amount', false)).toEqual(['全部资产 4 big middle small last'])
   expect(groupTexts('category')).toEqual(['基金 · 场外 3 middle small last', '股票 · A股 1 big'])
@@ -58,7 +58,7 @@ test('shows three views of the same rows', () => {
   expect(groupTexts('amount', true, unknown)).toEqual(['全部资产 2 one two'])
   expect(groupQuotes(rows, { view: 'category', order: 'desc', onlyValued: true })[0]).toMatchObject({
     sum: 0.1,
-    unfold: '展开 3 只（2 只有预估）',
+    expandText: '展开 3 只（2 只有预估）',
   })
   expect(getQuoteCategory({ type: 'stock', market: '', is_exchange_traded: true }).title).toBe('股票 · 场内')
 })

@@ -53,10 +53,10 @@ export interface QuoteGroup {
   count: string
   /** Today's total gain of the rows, in the display currency; null if unknown or not wanted. */
   sum: number | null
-  foldable: boolean
-  folded: boolean
+  collapsible: boolean
+  startsCollapsed: boolean
   /** The text in place of collapsed rows. */
-  unfold: string
+  expandText: string
   /** Some rows have a figure and others don't, so a filter makes sense. */
   offersFilter: boolean
 }
@@ -81,9 +81,9 @@ export function groupQuotes(
     rows,
     count: String(rows.length),
     sum: null,
-    foldable: true,
-    folded: false,
-    unfold: `展开 ${rows.length} 只`,
+    collapsible: true,
+    startsCollapsed: false,
+    expandText: `展开 ${rows.length} 只`,
     offersFilter: false,
     ...more,
   })
@@ -98,12 +98,12 @@ export function groupQuotes(
     )
     const offersFilter = valued.length > 0 && empty.length > 0
     const count = isFiltered ? `${rows.length} / ${holdings.length}` : String(rows.length)
-    return [group('amount', '全部资产', rows, { count, foldable: false, offersFilter })]
+    return [group('amount', '全部资产', rows, { count, collapsible: false, offersFilter })]
   }
   if (view === 'pct') {
     return [
       group('pct', '有涨跌', byChange(valued), { sum: sumOf(valued) }),
-      group('none', '暂无预估', empty, { folded: valued.length > 0 }),
+      group('none', '暂无预估', empty, { startsCollapsed: valued.length > 0 }),
     ].filter(({ rows }) => rows.length)
   }
   const categories = new Map<string, { title: string; members: DailyQuoteHolding[] }>()
@@ -117,8 +117,8 @@ export function groupQuotes(
     .map(([key, { title, members }]) => {
       const withValue = members.filter(isValued)
       const rest = members.filter((one) => !isValued(one))
-      const unfold = `展开 ${members.length} 只${rest.length ? `（${withValue.length} 只有预估）` : ''}`
-      return group(key, title, [...byChange(withValue), ...rest], { sum: sumOf(withValue), unfold })
+      const expandText = `展开 ${members.length} 只${rest.length ? `（${withValue.length} 只有预估）` : ''}`
+      return group(key, title, [...byChange(withValue), ...rest], { sum: sumOf(withValue), expandText })
     })
     .sort(
       (one, other) =>

@@ -17,7 +17,7 @@ export interface VersionPromptDecision {
   writeSeenOnDialogSuccess: number | null
 }
 
-export interface VersionPromptQuestion {
+export interface VersionPromptInput {
   localBuild: unknown
   latestVersion: unknown
   hasUpdate: boolean
@@ -47,30 +47,30 @@ function decide(
   }
 }
 
-export function decideVersionPrompt(question: VersionPromptQuestion): VersionPromptDecision {
-  const { hasUpdate, isApp = true, isLoggedIn = true } = question
+export function decideVersionPrompt(input: VersionPromptInput): VersionPromptDecision {
+  const { hasUpdate, isApp = true, isLoggedIn = true } = input
   if (!isApp) return decide('none', 'not-app')
   if (!isLoggedIn) return decide('none', 'not-logged-in')
 
-  const latest = normalizeVersionInfo(question.latestVersion)
-  const pending = normalizeVersionInfo(question.pendingVersion)
-  const level: UpdateLevel = question.updateLevel === 'important' ? 'important' : 'normal'
+  const latest = normalizeVersionInfo(input.latestVersion)
+  const pending = normalizeVersionInfo(input.pendingVersion)
+  const level: UpdateLevel = input.updateLevel === 'important' ? 'important' : 'normal'
   const offer = { level, dialog: level === 'important', cacheForBanner: true }
 
   if (!latest) {
     if (!hasUpdate || !pending) return decide('none', 'no-latest')
     return decide('update', 'update-legacy-backend', { version: pending, ...offer })
   }
-  const local = buildNumber(question.localBuild)
+  const local = buildNumber(input.localBuild)
   if (!local) {
     if (!hasUpdate) return decide('none', 'no-local-build')
     return decide('update', 'update-no-local-build', { version: pending ?? latest, ...offer })
   }
-  const seen = buildNumber(question.seenBuild)
+  const seen = buildNumber(input.seenBuild)
   const writeSeen = seen ? null : Math.min(local, latest.build)
   if (hasUpdate) {
     const version = pending ?? latest
-    if (latest.build <= buildNumber(question.dismissedBuild))
+    if (latest.build <= buildNumber(input.dismissedBuild))
       return decide('none', 'dismissed', { version, cacheForBanner: true, writeSeen })
     return decide('update', 'update', { version, ...offer, writeSeen })
   }

@@ -132,9 +132,9 @@ test("fills in the phone's own version", () => {
   const phone = { platform: 'harmony', versionName: '1.0.0', build: 0 } as const
   expect(fillFromPhone(phone, 'huawei')).toEqual({
     filled: { platform: 'harmony', versionName: '1.0.0', build: '', channels: ['huawei'] },
-    said: '仅获取到部分信息（无构建号）',
+    message: '仅获取到部分信息（无构建号）',
   })
-  expect(fillFromPhone({ ...phone, build: 100 }, '').said).toBe('已填充当前设备信息')
+  expect(fillFromPhone({ ...phone, build: 100 }, '').message).toBe('已填充当前设备信息')
 })
 
 test.each([

@@ -142,6 +142,6 @@ export function fillFromPhone({ platform, versionName, build }: InstalledVersion
       build: build > 0 ? String(build) : '',
       ...(channel && { channels: [channel] }),
     },
-    said: missing ? `仅获取到部分信息${missing}` : '已填充当前设备信息',
+    message: missing ? `仅获取到部分信息${missing}` : '已填充当前设备信息',
   }
 }

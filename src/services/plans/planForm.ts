@@ -149,7 +149,7 @@ export function planPayload(
 }
 
 /** The request for the plan's next date; undefined without a start date. */
-export function planDateQuestion(
+export function planDateParams(
   form: PlanForm,
   planId?: string,
   assetId?: string,

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { TagFilterItem } from '@/api/tags'
 import { expectConsole } from '../../../tests/expectConsole'
-import { filterQuestion, foundLine, readConditions, toggleCondition } from './tagFilter'
+import { filterParams, foundLine, readConditions, toggleCondition } from './tagFilter'
 
 const offered = [{ id: 'risk', name: '风险', tags: [{ id: '1', name: '50%+' }] }]
 const condition = { tag_type_id: 'risk', tag_value_id: '1', tag_name: '50%+' }
@@ -18,10 +18,10 @@ it('reads conditions from a URL by id or name, and omits deleted tags', () => {
 })
 
 it('searches by text or by tags, never by both', () => {
-  expect(filterQuestion('', [], 'or')).toBeUndefined()
-  expect(filterQuestion('债', [condition], 'or')).toMatchObject({ keyword: '债', tags: [], relation: 'and' })
+  expect(filterParams('', [], 'or')).toBeUndefined()
+  expect(filterParams('债', [condition], 'or')).toMatchObject({ keyword: '债', tags: [], relation: 'and' })
   const tags = [{ tag_type_id: 'risk', tag_value_id: '1' }]
-  expect(filterQuestion('', [condition], 'or')).toMatchObject({ keyword: '', tags, relation: 'or' })
+  expect(filterParams('', [condition], 'or')).toMatchObject({ keyword: '', tags, relation: 'or' })
 })
 
 it.each([

@@ -50,7 +50,7 @@ export function readConditions(text: string | undefined, offered: OfferedType[])
 }
 
 /** Searches by keyword or by tags, never by both; undefined without either. */
-export function filterQuestion(
+export function filterParams(
   keyword: string,
   conditions: Condition[],
   relation: Relation,

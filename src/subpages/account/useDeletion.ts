@@ -13,7 +13,7 @@ import { serverReason, showInfo } from '@/utils/toast'
 /** Deletes the user's account, and their data on this device. */
 export function useDeletion() {
   const user = useUserStore()
-  const isAsked = shallowRef(false)
+  const isBusy = shallowRef(false)
   /** True only after the user has confirmed. */
   const isDeleting = shallowRef(false)
   const isDeleted = shallowRef(false)
@@ -22,16 +22,16 @@ export function useDeletion() {
    * that the session has expired.
    */
   let mayBeGone = false
-  const isSubmitDisabled = computed(() => isAsked.value || isDeleted.value)
+  const isSubmitDisabled = computed(() => isBusy.value || isDeleted.value)
 
   async function remove(body: AccountDeletion): Promise<void> {
     if (isSubmitDisabled.value) return
-    isAsked.value = true
+    isBusy.value = true
     try {
       isDeleting.value = await isConfirmed()
       if (isDeleting.value) isDeleted.value = await send(body)
     } finally {
-      isAsked.value = isDeleting.value = false
+      isBusy.value = isDeleting.value = false
     }
     if (!isDeleted.value) return
     const former = user.userInfo

@@ -2,7 +2,7 @@ import { onBeforeUnmount, shallowRef, watch, type Ref } from 'vue'
 import type { Asset } from '@/api/assets'
 import { checkSimpleDuplicates } from '@/api/simpleTransactions'
 import { useQuery } from '@/composables/useQuery'
-import { duplicateQuestion, type BackfillRow } from '@/services/bulk/backfill'
+import { duplicateParams, type BackfillRow } from '@/services/bulk/backfill'
 
 const quietFor = 1000
 
@@ -24,7 +24,7 @@ export function useBackfillDuplicates(
   )
   onBeforeUnmount(() => clearTimeout(timer))
   const duplicates = useQuery(checkSimpleDuplicates, () => {
-    const items = checkedRows.value.map((row) => duplicateQuestion(row, asset()))
+    const items = checkedRows.value.map((row) => duplicateParams(row, asset()))
     return assetId && items.some(({ tx_date }) => tx_date)
       ? { body: { asset_id: assetId, items } }
       : undefined
@@ -36,6 +36,6 @@ export function useBackfillDuplicates(
   const needsSearch = (row: BackfillRow) =>
     duplicates.state.value === 'waiting' &&
     indexOfRow(row) >= 0 &&
-    duplicateQuestion(row, asset()).tx_date !== null
+    duplicateParams(row, asset()).tx_date !== null
   return { duplicateOf, needsSearch }
 }

@@ -21,18 +21,18 @@ export function useComputing(isComputed: () => Promise<boolean>, isChanging: () 
 
   async function start() {
     stop()
-    const currentTurn = round
+    const currentRound = round
     const wait = () => new Promise((resolve) => (timer = setTimeout(resolve, pause)))
     isComputing.value = true
     for (let polls = 0; polls < maxPolls;) {
       if (!isChanging()) {
         polls += 1
         const isReady = await isComputed().catch(() => false)
-        if (currentTurn !== round) return
+        if (currentRound !== round) return
         if (isReady) break
       }
       await wait()
-      if (currentTurn !== round) return
+      if (currentRound !== round) return
     }
     isComputing.value = false
   }

@@ -38,7 +38,7 @@ export function useAllocation() {
       () => (id ? chart.value?.advanced_config?.targets : parse(query.targets, {})) ?? {},
     ),
     tree: {
-      ...combineQueries({ charts, answer: chartData }),
+      ...combineQueries({ charts, chartData }),
       /** Undefined until loaded; an empty array if the chart has no groups. */
       data: computed(() => {
         if (passedTree) return passedTree

@@ -2,7 +2,7 @@ import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import type { AssetScope } from '@/api/scope'
 import { filterByTags, type TagFilterResponse } from '@/api/tags'
 import { useQuery } from '@/composables/useQuery'
-import { filterQuestion, keyOf, type Condition, type Relation } from '@/services/tags/tagFilter'
+import { filterParams, keyOf, type Condition, type Relation } from '@/services/tags/tagFilter'
 import { analytics } from '@/utils/analytics'
 
 /** Debounces the search while the user types, in milliseconds. */
@@ -40,7 +40,7 @@ export function useHoldingSearch(scope?: AssetScope) {
   }
 
   const params = computed(() => {
-    const body = filterQuestion(keyword.value, conditions.value, relation.value, scope)
+    const body = filterParams(keyword.value, conditions.value, relation.value, scope)
     return body && { body }
   })
   const query = useQuery(filterByTags, () => params.value)
@@ -85,7 +85,7 @@ export function useHoldingSearch(scope?: AssetScope) {
     searchTags,
     drop: (condition: Condition) =>
       searchTags(conditions.value.filter((each) => keyOf(each) !== keyOf(condition))),
-    isAsked: computed(() => params.value !== undefined),
+    hasSearch: computed(() => params.value !== undefined),
     found,
     query: { ...query, data: found },
   }

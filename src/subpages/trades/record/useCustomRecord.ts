@@ -34,7 +34,7 @@ import { getAmountBucket } from '@/utils/currency'
 import { formatMoney, getTodayString } from '@/utils/format'
 import { numberOrZero } from '@/utils/numberInput'
 import { explain } from '@/utils/toast'
-import { notYetKnown } from './useRecordForm'
+import { loadingAsset } from './useRecordForm'
 
 const nothingTyped = {
   originalAmount: '',
@@ -60,7 +60,7 @@ export function useCustomRecord() {
   const { query } = usePage()
   const today = computed(getTodayString)
   const holding = useQuery(getAsset, () => (query.assetId ? { id: query.assetId } : undefined))
-  const asset = computed(() => holding.data.value ?? notYetKnown)
+  const asset = computed(() => holding.data.value ?? loadingAsset)
   const form = reactive<CustomTradeForm>({ type: 'buy', fee: '0', ...nothingTyped })
   const remark = shallowRef('')
 

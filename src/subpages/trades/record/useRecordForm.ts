@@ -12,13 +12,13 @@ import { figureText, approximateRate } from '@/services/trades/trade'
 import { numberOrZero } from '@/utils/numberInput'
 import { useDividend } from './useDividend'
 
-export const notYetKnown: Asset = { id: '', portfolio_id: '', name: '加载中...', code: '------' }
+export const loadingAsset: Asset = { id: '', portfolio_id: '', name: '加载中...', code: '------' }
 
 /** The form for a transaction or dividend: the user's input, completed with data from the backend. */
 export function useRecordForm() {
   const { query } = usePage()
   const holding = useQuery(getAsset, () => (query.assetId ? { id: query.assetId } : undefined))
-  const asset = computed(() => holding.data.value ?? notYetKnown)
+  const asset = computed(() => holding.data.value ?? loadingAsset)
 
   const dividend = useDividend({
     asset: () => asset.value,
