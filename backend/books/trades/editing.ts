@@ -103,19 +103,21 @@ function returnToFormerAccount(account: Account, holding: Holding, { paid_into, 
 
 /** The entry with the user's changes. */
 function withChange(account: Account, holding: Holding, before: Entry, body: Body) {
-  const { asset_id, type, date, quantity, remark, gross_amount, fee_detail, sub_type } = before
-  const { original_amount, original_fee, original_price, price, exchange_rate } = before
+  const { asset_id, type, date } = before
+  const {
+    original_amount,
+    original_fee,
+    price,
+    exchange_rate,
+    amount: _amount,
+    fee: _fee,
+    ...others
+  } = before
   // For Hong Kong Connect, the amount in CNY is what was paid, so it doesn't depend on the date.
   const hasOwnRate = holding.is_hk_connect || !hasRateOfDay(before)
   const needsNewRate = 'date' in body && readDate(body.date) !== date && !hasOwnRate
   const changed = {
-    date,
-    quantity,
-    remark,
-    gross_amount,
-    fee_detail,
-    sub_type,
-    original_price,
+    ...others,
     ...('original_price' in body || needsNewRate ? {} : { price }),
     ...(needsNewRate ? { original_amount, original_fee } : { exchange_rate }),
     ...body,
