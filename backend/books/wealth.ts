@@ -12,7 +12,7 @@ import { sumOf, totalsOf, type Total, type Totals } from './totals'
 export interface Wealth {
   holdings: Totals
   cash: Total
-  possessions: (Total & { kind: string })[]
+  otherAssets: (Total & { kind: string })[]
   total: Total
   currencies: CurrencySummary[]
   /** A part's share of the total as a fraction. Negative parts reduce the total, and have a share of 0. */
@@ -26,19 +26,19 @@ export function wealthOf(account: Account, currency: string): Wealth {
   const accounts = countedCash(account)
   const cash = sumOf(accounts)
   const others = otherAssetsOf(account).map((each) => ({ ...each, ...worthToday(each, currency, today) }))
-  const possessions = [...groupBy(others, ({ kind }) => kind)].map(([kind, group]) => ({
+  const otherAssets = [...groupBy(others, ({ kind }) => kind)].map(([kind, group]) => ({
     kind,
     ...sumOf(group),
   }))
-  const parts = [holdings.value, cash, ...possessions]
+  const parts = [holdings.value, cash, ...otherAssets]
   const owned = sumOfPositive([
     ...all.map((holding) => book.valuation(holding).value.cny),
-    ...[cash, ...possessions].map(({ cny }) => cny),
+    ...[cash, ...otherAssets].map(({ cny }) => cny),
   ])
   return {
     holdings,
     cash,
-    possessions,
+    otherAssets,
     total: sumOf(parts),
     currencies: addOtherCash(holdings.currencies, [...accounts, ...others]),
     shareOf: (cny) => shareOf(cny, owned) / 100,

@@ -28,7 +28,7 @@ export interface Owned {
 export function allOwned(
   account: Account,
   currency = mainCurrency(account),
-  possessions = otherAssetsOf(account),
+  otherAssets = otherAssetsOf(account),
 ): Owned[] {
   const { book, today } = account
   const portfolios = portfolioNames(account)
@@ -59,11 +59,11 @@ export function allOwned(
       risk: '低风险',
     }
   })
-  const others = possessions.map((possession): Owned => ({
-    key: possession.key,
-    name: possession.name,
+  const others = otherAssets.map((asset): Owned => ({
+    key: asset.key,
+    name: asset.name,
     portfolio: '',
-    value: worthToday(possession, currency, today),
+    value: worthToday(asset, currency, today),
     category: otherAssetClass,
     market: '',
     risk: '',

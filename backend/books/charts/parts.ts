@@ -55,9 +55,9 @@ export function chartParts(
     value: sumOf(accounts),
     valueIds: [inClass('现金类'), systemValueId('risk_level', '低风险')],
   }))
-  const others = otherAssetsOf(account).map((possession) => ({
-    keys: [possession.key],
-    value: worthToday(possession, currency, today),
+  const others = otherAssetsOf(account).map((asset) => ({
+    keys: [asset.key],
+    value: worthToday(asset, currency, today),
     valueIds: [inClass(otherAssetClass)],
   }))
   return [...holdings, ...cash, ...others]

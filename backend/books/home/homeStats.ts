@@ -108,7 +108,7 @@ function rankedAssets(account: Account, currency: string, { shareOf }: Wealth): 
 
 /** Includes portfolios without value: an empty list would mean that nothing has been recorded. */
 function distribution(account: Account, currency: string, wealth: Wealth): DistributionSlice[] {
-  const { cash, possessions, shareOf } = wealth
+  const { cash, otherAssets, shareOf } = wealth
   const { book, today } = account
   const slices = listPortfolios(account).map(({ id, name, color }) => {
     const { cny, display } = totalValue(book, holdingsOf(book, id), currency, today)
@@ -117,7 +117,7 @@ function distribution(account: Account, currency: string, wealth: Wealth): Distr
   const isCashUsed = book.cash.accounts().some((one) => book.cash.days(one.currency).length)
   const others = [
     ...(isCashUsed ? [{ kind: '现金账户', ...cash, color: '#8C8C8C' }] : []),
-    ...possessions.map((each) => ({ ...each, color: '#B08D57' })),
+    ...otherAssets.map((each) => ({ ...each, color: '#B08D57' })),
   ]
   return [
     ...slices,

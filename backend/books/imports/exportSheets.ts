@@ -216,8 +216,8 @@ export function movementSheets(account: Account, from: string, to: string): Shee
       .reverse()
       .map((move) => ({ ...move, debt })),
   )
-  const values = valuationList(account).flatMap((thing) =>
-    valuedAsset(account, thing.id).records.map((value) => ({ ...value, thing })),
+  const values = valuationList(account).flatMap((asset) =>
+    valuedAsset(account, asset.id).records.map((value) => ({ ...value, asset })),
   )
   const payments = policyRecords(account).flatMap((policy) =>
     paymentRecords(account, policy.id).map((payment) => ({ ...payment, policy })),
@@ -275,9 +275,9 @@ export function movementSheets(account: Account, from: string, to: string): Shee
       inRange(values, ({ valued_on }) => valued_on),
       [
         ['日期', ({ valued_on }) => valued_on, 'date'],
-        ['名称', ({ thing }) => thing.name],
+        ['名称', ({ asset }) => asset.name],
         ['估值', ({ value }) => value, 'money'],
-        ['币种', ({ thing }) => thing.currency],
+        ['币种', ({ asset }) => asset.currency],
         ['备注', ({ remark }) => remark],
       ],
     ),

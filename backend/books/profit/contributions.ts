@@ -6,7 +6,7 @@ import { groupBy } from '../groupBy'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { rateOf } from '../rates'
 import type { Valuation } from '../valuation'
-import { bestAndWorst, toFraction, rankedHoldings } from './rankedHoldings'
+import { bestAndWorst, toFraction, rowBuilder } from './rankingRows'
 
 /** A holding with its figures of one day. Without `daily`, its profit isn't known yet. */
 export interface DayOfHolding {
@@ -32,14 +32,14 @@ export function contributionsOf(
   account: Account,
   date: string,
   days: DayOfHolding[],
-  wholeOf: (portfolioId: string) => PortfolioTotals,
+  totalsOf: (portfolioId: string) => PortfolioTotals,
 ): Omit<DailyProfitDetail, 'total_return_rate'> {
-  const { currency, place, inDisplayCurrency } = rankedHoldings(account, date)
+  const { currency, rowOf, inDisplayCurrency } = rowBuilder(account, date)
   const rows = days.map(({ holding, figures: { daily, dailyOpening, value, quantity } }): Row => {
     const display_pnl = daily ? inDisplayCurrency(daily, holding) : null
     const display_opening = daily ? inDisplayCurrency(dailyOpening, holding) : 0
     return {
-      ...place(holding, value),
+      ...rowOf(holding, value),
       pnl: daily?.cny ?? null,
       display_pnl,
       return_rate: toFraction(rateOf(display_pnl ?? undefined, display_opening)),
@@ -53,7 +53,7 @@ export function contributionsOf(
     if (!rowsOfPortfolio) return []
     const { profit_top, loss_top, pending } = breakdown(rowsOfPortfolio)
     const assets = [...profit_top, ...loss_top.reverse(), ...pending].map(assetRow)
-    return [{ id, name, ...profitOf(rowsOfPortfolio), ...wholeOf(id), assets }]
+    return [{ id, name, ...profitOf(rowsOfPortfolio), ...totalsOf(id), assets }]
   })
   const { pnl, display_pnl } = profitOf(rows)
   return {

@@ -11,7 +11,7 @@ import { totalsOf, type Total } from '../totals'
 import { rangeStart } from '../trend'
 import type { Valuation } from '../valuation'
 import { holdingsIn, trendDays } from './profitDays'
-import { toFraction } from './rankedHoldings'
+import { toFraction } from './rankingRows'
 
 export function profitOverview(account: Account, portfolioId?: string): ProfitOverview {
   const { book, today } = account

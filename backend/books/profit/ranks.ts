@@ -15,7 +15,7 @@ import { holdingsOf, listPortfolios, portfolioReturn } from '../portfolios/portf
 import { positionBase, rateOf } from '../rates'
 import { totalsOf, type Totals } from '../totals'
 import type { Valuation } from '../valuation'
-import { bestAndWorst, toFraction, rankedHoldings, type RankedHoldings } from './rankedHoldings'
+import { bestAndWorst, toFraction, rowBuilder, type RowBuilder } from './rankingRows'
 
 type Figure = number | null
 
@@ -28,8 +28,8 @@ interface RankingTotals<Figures> {
 /** The figures of a ranking, for holdings and for portfolios. */
 export interface Measure<Figures> {
   /** Undefined if they are unknown. */
-  ofHolding(figures: Valuation, holding: Holding, ranked: RankedHoldings): Figures | undefined
-  ofPortfolio(whole: RankingTotals<Figures>, account: Account): Figures
+  ofHolding(figures: Valuation, holding: Holding, builder: RowBuilder): Figures | undefined
+  ofPortfolio(ranking: RankingTotals<Figures>, account: Account): Figures
   /** The figure that decides between gain and loss. */
   figure(row: Figures): Figure
   /** The figure for sorting, if it is another one. */
@@ -80,16 +80,16 @@ export const annualReturn: Measure<ProfitFields<XirrAssetRow>> = {
   figure: ({ xirr }) => xirr,
 }
 
-function rankedRows<Figures>(
+function rowsOf<Figures>(
   account: Account,
   measure: Measure<Figures>,
-  ranked: RankedHoldings,
+  builder: RowBuilder,
   holdings: Holding[],
 ) {
   return holdings.flatMap((holding) => {
     const figures = account.book.valuation(holding)
-    const profitOfHolding = measure.ofHolding(figures, holding, ranked)
-    return profitOfHolding ? [{ ...ranked.place(holding, figures.value), ...profitOfHolding }] : []
+    const profitOfHolding = measure.ofHolding(figures, holding, builder)
+    return profitOfHolding ? [{ ...builder.rowOf(holding, figures.value), ...profitOfHolding }] : []
   })
 }
 
@@ -99,10 +99,10 @@ export function rankAssets<Figures>(
   { portfolioId, limit }: { portfolioId?: string; limit?: number },
 ): Ranking<RankedHolding & Figures> {
   const { book } = account
-  const shelf = rankedHoldings(account)
+  const builder = rowBuilder(account)
   const holdings = portfolioId ? holdingsOf(book, portfolioId) : book.holdings()
-  const rows = rankedRows(account, measure, shelf, holdings)
-  return { ...bestAndWorst(rows, measure, limit), display_currency: shelf.currency }
+  const rows = rowsOf(account, measure, builder, holdings)
+  return { ...bestAndWorst(rows, measure, limit), display_currency: builder.currency }
 }
 
 export function rankPortfolios<Figures>(
@@ -111,11 +111,11 @@ export function rankPortfolios<Figures>(
   limit?: number,
 ): Ranking<RankedPortfolio<RankedHolding & Figures> & Figures> {
   const { book, today } = account
-  const shelf = rankedHoldings(account)
+  const builder = rowBuilder(account)
   const rows = listPortfolios(account).map((portfolio) => {
     const holdings = holdingsOf(book, portfolio.id)
-    const totals = totalsOf(book, holdings, shelf.currency, today)
-    const parts = rankedRows(account, measure, shelf, holdings)
+    const totals = totalsOf(book, holdings, builder.currency, today)
+    const parts = rowsOf(account, measure, builder, holdings)
     const { profit_top, loss_top } = bestAndWorst(parts, measure)
     return {
       id: portfolio.id,
@@ -126,5 +126,5 @@ export function rankPortfolios<Figures>(
       assets: [...profit_top, ...loss_top.reverse()],
     }
   })
-  return { ...bestAndWorst(rows, measure, limit), display_currency: shelf.currency }
+  return { ...bestAndWorst(rows, measure, limit), display_currency: builder.currency }
 }

@@ -3,7 +3,7 @@ import type { UnmaintainedAssets } from '../../../src/api/profitRanks'
 import type { Account } from '../../accounts/account'
 import { pricedInstrument } from '../holding'
 import { arrangedHoldings } from '../portfolios/portfolioRecord'
-import { rankedHoldings } from './rankedHoldings'
+import { rowBuilder } from './rankingRows'
 
 const isMissing = (status: ProfitStatus) => status === 'none' || status === 'need_calibration'
 
@@ -12,7 +12,7 @@ const isMissing = (status: ProfitStatus) => status === 'none' || status === 'nee
  * adjustment.
  */
 export function unmaintainedAssets(account: Account, metric?: string): UnmaintainedAssets {
-  const { currency, place } = rankedHoldings(account)
+  const { currency, rowOf } = rowBuilder(account)
   const considered = arrangedHoldings(account).flatMap((holding) => {
     if (!pricedInstrument(holding)) return []
     const { value, quantity, position, cumulative, ...figures } = account.book.valuation(holding)
@@ -22,7 +22,7 @@ export function unmaintainedAssets(account: Account, metric?: string): Unmaintai
     const cumulativeStatus = statusOf(cumulative, figures.cumulativeStatus)
     return {
       item: {
-        ...place(holding, value),
+        ...rowOf(holding, value),
         portfolio_id: holding.portfolio_id,
         cost_price_status: cost,
         cumulative_pnl_status: cumulativeStatus,

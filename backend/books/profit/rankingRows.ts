@@ -6,10 +6,10 @@ import { mainCurrency, toDisplayCurrency } from '../display'
 import { portfolioNames } from '../portfolios/portfolioRecord'
 import type { Money } from '../position'
 
-export type RankedHoldings = ReturnType<typeof rankedHoldings>
+export type RowBuilder = ReturnType<typeof rowBuilder>
 
-/** The names and amounts of holdings for rankings. Amounts of a past day use that day's exchange rates. */
-export function rankedHoldings(account: Account, date = account.today) {
+/** Creates the rows of holdings for rankings. Amounts of a past day use that day's exchange rates. */
+export function rowBuilder(account: Account, date = account.today) {
   const currency = mainCurrency(account)
   const names = portfolioNames(account)
   const inDisplayCurrency = (money: Money, holding: Holding) =>
@@ -17,7 +17,7 @@ export function rankedHoldings(account: Account, date = account.today) {
   return {
     currency,
     inDisplayCurrency,
-    place(holding: Holding, value: Money): RankedHolding {
+    rowOf(holding: Holding, value: Money): RankedHolding {
       const instrument = findInstrument(holding.system_asset_id)
       return {
         id: holding.id,
