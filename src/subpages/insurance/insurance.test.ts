@@ -281,3 +281,21 @@ test('uploads the files of a new policy after saving it, and names one that fail
   expect(await call(getPolicyAttachments, { id })).toMatchObject([{ file_name: 'policy.pdf' }])
   expect(currentLocation().path).not.toBe('subpages/insurance/edit')
 })
+
+test('dates an attachment that is uploaded early in the morning to that day', async () => {
+  vi.setSystemTime(new Date('2026-12-23T07:00:00+08:00'))
+  const id = await createPolicy()
+  installPhoneHost({
+    ...host,
+    chooseFile: async () => ({
+      path: storeFile(new File(['x'], 'policy.pdf')),
+      name: 'policy.pdf',
+      size: 1,
+    }),
+  })
+  page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
+  await settle(2000)
+  await press('上传附件 ›')
+  await settle(2000)
+  expect(document.body.textContent).toContain('2026-12-23下载')
+})
