@@ -330,6 +330,20 @@ test('if that search fails, only refuses a retry whose previous attempt may be s
   expect(books).toHaveLength(4)
 })
 
+test('saves nothing in the ledger of another user who signs in during the search for duplicates', async () => {
+  const { result: form } = onPage(() => useMutation())
+  const written = form.mutate({
+    ...mutation(100),
+    async findDuplicate() {
+      useUserStore().setAuth('other token', { id: 'ben' })
+      throw new Error('another session has begun')
+    },
+    allowDuplicate: async () => false,
+  })
+  await settle()
+  expect([await written, books]).toEqual([undefined, []])
+})
+
 test("a reopened form isn't disabled by what it has saved before", async () => {
   const { result: form } = onPage(() => useMutation({ single: true }))
   letGo = () => {}

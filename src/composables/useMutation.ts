@@ -1,10 +1,12 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import { isIdempotencyKeyReused, isOutcomeUnknown, silentErrors, type CallOptions } from '@/utils/call'
+import { getStoredUser } from '@/utils/credentials'
 import { clientErrorToasts } from '@/utils/errorCode'
 import { isVersionConflict, retryOnConflict, type BaseVersion } from '@/utils/ledgerVersion'
 import { isNotFound, markQueriesStale } from '@/utils/queryCache'
 import { randomId } from '@/utils/randomId'
 import { isOffline, supportsIdempotencyKeys } from '@/utils/request'
+import { resolveUserId } from '@/utils/storage'
 import { showInfo } from '@/utils/toast'
 import { addsEntry, checkWithKeys, checkWithoutKeys, overwrites, searchDuplicate } from './duplicateChecks'
 import { chooseReplaceOrKeepBoth, confirmRetry, hasShownError, showSaveError } from './mutationPrompts'
@@ -132,12 +134,15 @@ export function useMutation({ single = false, form = false } = {}) {
   /** Incremented when the form is reopened or closed, so that it ignores the outcome of earlier writes. */
   let opening = 0
   onScopeDispose(() => void opening++)
+  /** The user who saves. */
+  let owner = ''
 
   async function mutate<Stored, Duplicate = unknown>(
     mutationOrBuilder: MutationOrBuilder<Stored, Duplicate>,
   ): Promise<MutationResult<Stored> | undefined> {
     if (isSaving.value || (single && isStored.value)) return undefined
     isSaving.value = true
+    owner = signedInUser()
     const unlock = single || form ? lockFields() : undefined
     const currentOpening = opening
     try {
@@ -185,6 +190,9 @@ export function useMutation({ single = false, form = false } = {}) {
     mutation: Mutation<Stored, Duplicate>,
     attempt: Attempt,
   ): Promise<MutationResult<Stored> | undefined> {
+    // If somebody else has signed in during the checks, e.g. in another window, don't save in their ledger.
+    const user = signedInUser()
+    if (owner && user && user !== owner) return undefined
     try {
       const { key, baseVersion } = attempt
       const response = await mutation.send({ key, baseVersion, ...silentErrors })
@@ -244,6 +252,9 @@ export function useMutation({ single = false, form = false } = {}) {
     },
   }
 }
+
+/** From the device's storage, like the token that requests send. */
+const signedInUser = () => resolveUserId(getStoredUser())
 
 /** Runs a step before sending. If it fails, shows that nothing was saved and resolves to undefined. */
 async function prepare<Result>(step: () => Promise<Result>): Promise<Result | undefined> {
