@@ -19,7 +19,7 @@ import { startLocalBackend, type LocalBackend } from '../tests/localBackend'
 import { currentLocation, openPage, press } from '../tests/openPage'
 import BaseSheet from './components/controls/base-sheet/base-sheet.vue'
 import Login from './pages/login/login.vue'
-import { onLaunch } from './startup'
+import { onLaunch, onShow } from './startup'
 
 /** A page that shows an amount, with three queries and a mutation. */
 const Ledger = defineComponent(() => {
@@ -165,6 +165,17 @@ test('restores a form below the sign-in page when its user signs in in another w
     formPage,
     '教育金',
   ])
+})
+
+test('closes a form that was suspended while another user signed in in another window', async () => {
+  await open()
+  await navigateTo(formPage)
+  const { access_token, user } = await backend.signIn('13900000002')
+  writeItem('user_info', user)
+  writeItem('auth_token', access_token)
+  onShow()
+  await waitSeconds(1)
+  expect(livePages.value.map((page) => page.route.path)).toEqual(['pages/home/home'])
 })
 
 test.each([

@@ -10,7 +10,7 @@ import { signInPage } from '@/routes'
 import { setDisplayNamePreference } from '@/services/assets/holdingNames'
 import { clearStartSnapshot, saveStartSnapshot } from '@/startSnapshot'
 import { useThemeStore } from '@/stores/theme'
-import { useUserStore } from '@/stores/user'
+import { adoptStoredUser, useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import { showClientErrorToast } from '@/utils/errorCode'
@@ -56,6 +56,8 @@ export function onLaunch(): void {
 /** Runs each time the app comes to the foreground. */
 export function onShow(): void {
   clearStartSnapshot()
+  // While suspended, this window may have missed that another user signed in.
+  adoptStoredUser()
   if (_sessionStartTime !== undefined) void checkRemoteChanges()
   _sessionStartTime ??= Date.now()
   checkForNewDay()

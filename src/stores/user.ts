@@ -219,9 +219,11 @@ connectSession({
   signOut: () => useUserStore().expire(),
 })
 
-// Another window signed in as somebody else. Reload the user here, too: requests use the device's token, so entries
-// would be saved in the wrong ledger.
-onItemChangedElsewhere('auth_token', () => {
+/**
+ * If another window signed in as somebody else, reloads the user here, too: requests use the device's token, so entries
+ * would be saved in the wrong ledger.
+ */
+export function adoptStoredUser(): void {
   const { ledgerOwner, isLoggedIn, setAuth } = useUserStore()
   const token = getToken()
   const user = getStoredUser()
@@ -231,4 +233,5 @@ onItemChangedElsewhere('auth_token', () => {
   setAuth(token, user)
   if (isSame) return
   void reLaunch('/pages/home/home')
-})
+}
+onItemChangedElsewhere('auth_token', adoptStoredUser)
