@@ -7,6 +7,7 @@ import { hideToast, openLayers } from '@/platform/dialogs'
 import { useUserStore } from '@/stores/user'
 import BaseSheet from './base-sheet/base-sheet.vue'
 import ClearableInput from './clearable-input/clearable-input.vue'
+import ColorDialog from './color-dialog/color-dialog.vue'
 import DatePicker from './date-picker/date-picker.vue'
 import DragSortList from './drag-sort-list/drag-sort-list.vue'
 import FormRow from './form-row/form-row.vue'
@@ -224,6 +225,20 @@ it('emits the trimmed text when its sheet closes', async () => {
   expect(prompt.emitted('confirm')).toBeUndefined()
   vi.advanceTimersByTime(1)
   expect(prompt.emitted('confirm')).toEqual([['0.15']])
+})
+
+it('chooses the typed colour with Enter, unless the key only ends a text composition', async () => {
+  document.body.innerHTML = '<div id="app-sheets"></div>'
+  const dialog = show(ColorDialog, { show: false, color: '#196bfe' })
+  await dialog.setProps({ show: true })
+  const pressEnter = (isComposing: boolean) =>
+    document
+      .querySelector('input')!
+      .dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing, cancelable: true }))
+  pressEnter(true)
+  expect(dialog.emitted('choose')).toBeUndefined()
+  pressEnter(false)
+  expect(dialog.emitted('choose')).toHaveLength(1)
 })
 
 it('the clear button appears with the focus, empties the field and keeps the focus; scrolling clears nothing', async () => {
