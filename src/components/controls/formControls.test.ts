@@ -164,6 +164,12 @@ test("a tap on a row's label focuses its field", async () => {
   expect(respond).toHaveBeenCalledOnce()
 })
 
+test('an amount field is named after its row, not after its currency', () => {
+  const slots = { default: () => h(MoneyField, { modelValue: '', prefix: '¥' }) }
+  const row = mount(FormRow, { props: { label: '金额' }, slots })
+  expect(row.get('input').attributes('aria-label')).toBe('金额')
+})
+
 describe('date picker', () => {
   it.each([
     ['2024-02-29', '2024年2月29日'],
