@@ -69,6 +69,7 @@ const overlays = [
   ['controls', '菜单'],
   ['controls', '长面板'],
   ['choices', '长说明'],
+  ['choices', '目标：'],
 ] as const
 
 /** Wait until the overlay has faded in, as its contrast is lower before. */
