@@ -17,7 +17,7 @@ import PromptInput from './prompt-input/prompt-input.vue'
 
 beforeEach(() => {
   setActivePinia(createPinia())
-  vi.useFakeTimers({ now: new Date(2025, 2, 31, 9) })
+  vi.useFakeTimers({ now: new Date('2025-03-31T09:00:00+08:00') })
 })
 afterEach(() => {
   vi.useRealTimers()

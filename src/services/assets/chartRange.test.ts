@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { filterByRange, getCalendarRangeStart, getDayRangeStart, sliceSeriesByRange } from './chartRange'
 
-beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-03T10:00:00') }))
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-03T10:00:00+08:00') }))
 afterEach(() => void vi.useRealTimers())
 
 test.each([

@@ -18,7 +18,7 @@ import {
 } from './versions'
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 10, 0, 30) })
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-10T08:30:00+08:00') })
   expectConsole('解析版本数据失败')
 })
 afterEach(() => {
