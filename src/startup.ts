@@ -113,9 +113,9 @@ function installRouteGuard(): void {
       showToast({ title: '无权限' })
       return false
     }
-    const isOpen =
+    const isPublic =
       routeWhitelist.paths.includes(url) || routeWhitelist.folders.some((folder) => url.startsWith(folder))
-    if (isOpen || user.isLoggedIn) return true
+    if (isPublic || user.isLoggedIn) return true
     if (kind !== 'navigateBack') setTimeout(openSignInPage)
     return false
   })

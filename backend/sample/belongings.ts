@@ -26,8 +26,8 @@ import type { StoredThread } from '../schema/feedback'
 import { monthsBefore } from './household'
 import { sampleInsured, samplePolicies } from './policies'
 
-/** The sample account's data apart from its portfolios. */
-export function addValuations(account: Account) {
+/** Adds everything to the sample account except its portfolios: cash, debts, policies, valuations, goals etc. */
+export function addBelongings(account: Account) {
   saveExtras(account)
   saveDebts(account)
   savePolicies(account)

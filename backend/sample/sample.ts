@@ -16,7 +16,7 @@ import { findInstrument, type Instrument } from '../market/instruments'
 import { dividendsBetween, isMoneyMarketFund, latestQuote, priceOn } from '../market/prices'
 import type { Holding } from '../schema/assets'
 import type { StoredPortfolio } from '../schema/portfolios'
-import { addValuations } from './belongings'
+import { addBelongings } from './belongings'
 import {
   monthsBefore,
   operatorPortfolio,
@@ -33,7 +33,7 @@ import {
 export function fillSampleHousehold(account: Account): void {
   account.transaction(() => {
     const household = fillPortfolios(account, portfolios)
-    addValuations(account)
+    addBelongings(account)
     household.backdateEntries()
     saveMessages(account)
   })

@@ -39,13 +39,13 @@ export function emitEvent<Name extends keyof AppEvents>(
   name: Name,
   ...[payload]: undefined extends AppEvents[Name] ? [] : [AppEvents[Name]]
 ): boolean {
-  let isSubmitDisabled = false
+  let isHandled = false
   for (const listener of [...(listeners.get(name) ?? [])]) {
     try {
-      if ((listener as Listener<Name>)(payload as AppEvents[Name]) !== false) isSubmitDisabled = true
+      if ((listener as Listener<Name>)(payload as AppEvents[Name]) !== false) isHandled = true
     } catch (error) {
       console.error(`[Events] "${name}" listener failed:`, error)
     }
   }
-  return isSubmitDisabled
+  return isHandled
 }

@@ -289,11 +289,11 @@ export function linkDividends(account: Account): void {
     const entries = book.entries(holding.id)
     if (linked.has(entries)) continue
     linked.add(entries)
-    const isOpen = ({ type, dividend_id }: Entry) => type === 'dividend' && !dividend_id
-    if (!entries.some(isOpen)) continue
+    const isUnlinked = ({ type, dividend_id }: Entry) => type === 'dividend' && !dividend_id
+    if (!entries.some(isUnlinked)) continue
     const dividends = holdingDividends(account, holding)
     for (const { id, entry } of dividends) {
-      if (!entry || !isOpen(entry)) continue
+      if (!entry || !isUnlinked(entry)) continue
       // If no dividend is known yet, keep the transaction unlinked, as its dividend may appear later.
       const isKnown = id !== entry.id || dividends.some((each) => each.id !== id && isNear(entry, each))
       if (isKnown) book.saveEntry({ ...entry, dividend_id: id })

@@ -37,9 +37,9 @@ function labelsIn(text: string): Label[] {
     ),
   )
   // Next to a known label, an unknown word is a label, too.
-  const isKnown =
+  const hasKnownLabel =
     foundLabels.some((label) => label && label !== 'other') && parts.every((part) => part.length <= 8)
-  return isKnown || foundLabels.every((label) => label !== undefined)
+  return hasKnownLabel || foundLabels.every((label) => label !== undefined)
     ? foundLabels.map((label) => label ?? 'other')
     : []
 }

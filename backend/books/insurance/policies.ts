@@ -61,9 +61,9 @@ function readCashValue(account: Account, body: Body, before?: StoredPolicy) {
   const cash_value_date = dayOf(body.cash_value_date, '估值日')
   const { today } = account
   const date = cash_value_date && cash_value_date < today ? cash_value_date : today
-  const isKnown = value === valueOf(recorded) && cash_value_date === (before?.cash_value_date ?? null)
+  const isUnchanged = value === valueOf(recorded) && cash_value_date === (before?.cash_value_date ?? null)
   // A new value replaces those of the same and later dates.
-  const worth = isKnown ? recorded : [...recorded.filter((day) => day.date < date), { date, value }]
+  const worth = isUnchanged ? recorded : [...recorded.filter((day) => day.date < date), { date, value }]
   return { worth, cash_value_date, counts_in_total: body.counts_in_total === true && value > 0 }
 }
 

@@ -39,8 +39,9 @@ function unchangedMoney(
 ) {
   const { [own]: inOwn, [cny]: inCny, exchange_rate: rate } = before
   const sent = own in body ? Number(body[own]) : (inOwn ?? 0)
-  const isShown = rate && body.settlement_currency === 'CNY' && round(sent * rate, 2) === round(inCny ?? 0, 2)
-  if (cny in body || !(Math.abs(sent - (inOwn ?? 0)) < 0.005 || isShown)) return {}
+  const isSameInCny =
+    rate && body.settlement_currency === 'CNY' && round(sent * rate, 2) === round(inCny ?? 0, 2)
+  if (cny in body || !(Math.abs(sent - (inOwn ?? 0)) < 0.005 || isSameInCny)) return {}
   return { [own]: inOwn, [cny]: inCny }
 }
 

@@ -35,9 +35,9 @@ export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
     if (trigger === 'button' && query.isFetching.value) return
     analytics.track('daily_quote_refresh', { trigger })
     isForced = true
-    const isDone = query.reload()
+    const reloading = query.reload()
     isForced = false
-    await isDone
+    await reloading
   }
 
   return {

@@ -136,12 +136,12 @@ test('ignores the price of an earlier date or holding', async () => {
   trade.date.value = '2026-03-06'
   asset.value = { ...fund, id: 'other' }
   expect(trade.price.value).toBe('')
-  const isSettled = vi.fn()
-  void trade.settled().then(isSettled)
+  const onSettled = vi.fn()
+  void trade.settled().then(onSettled)
   await flushPromises()
-  expect(isSettled).not.toHaveBeenCalled()
+  expect(onSettled).not.toHaveBeenCalled()
   await respondWithPrice('2026-03-06')
-  expect([trade.price.value, isSettled.mock.calls.length]).toEqual(['2', 1])
+  expect([trade.price.value, onSettled.mock.calls.length]).toEqual(['2', 1])
 })
 
 test('switching the typed figure keeps the transaction, and a typed fee replaces the calculated one', async () => {

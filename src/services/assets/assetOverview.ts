@@ -21,8 +21,8 @@ export const heldFor = (asset: Asset) =>
 
 export function clearedHint({ cleared_date }: Asset, lastDay: string | undefined): string {
   if (!cleared_date) return '当前无持仓，以下数据截至最后一次持仓'
-  const isShown = lastDay ? '，趋势图以最后一个持仓日为终点（如「近1月」= 清仓前最后一个月）' : ''
-  return `已于 ${cleared_date} 清仓${isShown}`
+  const chartHint = lastDay ? '，趋势图以最后一个持仓日为终点（如「近1月」= 清仓前最后一个月）' : ''
+  return `已于 ${cleared_date} 清仓${chartHint}`
 }
 
 export interface OverviewFigure {

@@ -29,8 +29,11 @@ export function rerunFee(
       ? ''
       : toRoundedString(hkConnectValueToCny(fee, record.is_hk_connect, record.exchange_rate), 2)
   }
-  const isInside = type === 'buy' || type === 'deposit'
-  return toRoundedString((isInside ? calcFeeFromInclusiveAmount : calcFeeFromAmount)(typedSize, fee_value), 2)
+  const isFeeIncluded = type === 'buy' || type === 'deposit'
+  return toRoundedString(
+    (isFeeIncluded ? calcFeeFromInclusiveAmount : calcFeeFromAmount)(typedSize, fee_value),
+    2,
+  )
 }
 
 /** The first error in the form. */
@@ -53,8 +56,8 @@ export function rerunBody(record: RecurringRecord, { date, price, size, fee }: R
   const charged = fee ? ownAmount(record, numberOrZero(fee)) : 0
   if (!sent || charged === undefined) return undefined
   // With a percentage fee, the fee depends on a price that may be published later.
-  const isOpen = !fee && isByQuantity(record) && record.fee_mode === 'percent'
-  return { date, ...sent, fee: isOpen ? null : charged, price: readNumber(price) ?? null }
+  const isFeeUnknown = !fee && isByQuantity(record) && record.fee_mode === 'percent'
+  return { date, ...sent, fee: isFeeUnknown ? null : charged, price: readNumber(price) ?? null }
 }
 
 /** Converts the backend's reason to a message for the form. */

@@ -1,7 +1,7 @@
 import { onBeforeUnmount, shallowRef, watch, type Ref } from 'vue'
 
-/** The distance in pixels that the user must pull before letting go. */
-const threshold = 64
+/** In pixels. Pulling the spinner down this far starts a refresh. */
+const threshold = 48
 const maxDistance = 96
 
 /**
@@ -43,7 +43,7 @@ export function usePullToRefresh(scroller: Ref<HTMLElement | undefined>, refresh
   function finishPull() {
     if (!held.value) return
     held.value = false
-    if (distance.value >= threshold * 0.75) {
+    if (distance.value >= threshold) {
       refreshing.value = true
       void refresh().finally(() => (refreshing.value = false))
     }

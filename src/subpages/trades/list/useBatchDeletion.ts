@@ -78,7 +78,7 @@ export function useBatchDeletion(
     let deleted = 0
     let skipped = 0
     let done = 0
-    let isOpen = false
+    let isUncertain = false
     while (done < total) {
       progress.value = { done, total }
       const piece = ids.slice(done, done + batchSize)
@@ -88,7 +88,7 @@ export function useBatchDeletion(
         { errorDisplay: 'silent', key: randomId() },
       ).catch((failure: unknown) => {
         console.error('批量删除失败', failure)
-        isOpen = isOutcomeUnknown(failure)
+        isUncertain = isOutcomeUnknown(failure)
       })
       if (!response) break
       deleted += (response.deleted ?? 0) + (response.simple_deleted ?? 0) + (response.pending_deleted ?? 0)
@@ -104,7 +104,7 @@ export function useBatchDeletion(
     if (deleted) {
       showToast({ title: `已删除 ${deleted} 笔${skipped && !remaining ? `，${skipped} 笔未删` : ''}` })
     }
-    if (isOpen && !isKnown) {
+    if (isUncertain && !isKnown) {
       const content = `网络不稳，${remaining} 笔可能已经删除。请稍后刷新列表，核对后再继续。`
       return void explain('还没有等到结果', content)
     }
