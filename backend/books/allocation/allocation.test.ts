@@ -67,6 +67,7 @@ test.each(['CNY', 'USD'])('all parts of each chart in %s equal its total, down t
   account.put('settings', 'display_main_currency', { key: 'display_main_currency', value: code })
   holdBankDirectlyAndInFunds()
   addListed('a-980201-otc', 8000)
+  addListed('a-980201-otc', 2000)
   addListed('us-lksp', 12)
   addListed('us-fvhd', 5)
   addListed('a-980301-otc', 9000)
@@ -104,13 +105,20 @@ test.each(['CNY', 'USD'])('all parts of each chart in %s equal its total, down t
       expect([type, key, names(within)]).toEqual([type, key, names(origin.items!)])
     }
   }
+  // Two holdings of the same fund are one asset.
+  const { items } = contribution('overview-market', 'A股')
+  const { underlying_items: assets } = contribution('overview-market', 'A股', 'underlying')
+  expect([items, assets].map((rows) => rows!.filter(({ code }) => code === '980201').length)).toEqual([2, 1])
   const ways = look.penetration_overview!
   expect(total(ways.items)).toBe(equity.summary!.equity_amount)
   for (const { drill_key, value } of ways.items) {
     expect(total(assetBreakdown(account, 'equity-penetration', drill_key).groups)).toBe(value)
   }
   // Only the loan belongs to no class, no market and no level of risk.
-  expect(allocationOverview(account).uncovered).toMatchObject([{ value: 5000 }])
+  expect(allocationOverview(account)).toMatchObject({
+    summary: { analyzed_amount: sum([home.totalAssets!, -5000]) },
+    uncovered: [{ value: 5000 }],
+  })
   // The holdings of funds that are listed in New York are unknown.
   const unknown = assetBreakdown(account, 'equity-penetration', 'index').groups[1]!
   expect(unknown.items.map((item) => item.code)).toEqual(['FVHD'])
