@@ -189,8 +189,9 @@ test('a position that was closed and reopened has an annual return', async () =>
 })
 
 test('the holding period begins with the earliest record, also for an opening position', async () => {
-  await ask('PUT', `/portfolios/${portfolio_id}/display-settings`, { enable_holding_days: true })
   const fund = await addFund(1000)
+  expect(fund.holding_days).toBeUndefined()
+  await ask('PUT', `/portfolios/${portfolio_id}/display-settings`, { enable_holding_days: true })
   setDay('2026-03-12')
   expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({
     first_tx_date: '2026-03-02',

@@ -104,12 +104,16 @@ test('the history ends with the figures of the card, and ten years of prices wit
     holding_pnl: asset.position_pnl,
     cumulative_pnl: asset.cumulative_pnl,
     daily_pnl: asset.holding_pnl,
+    daily_return: expect.closeTo(asset.holding_pnl_rate!, 2) as number,
   })
   const { quotes, caliber } = await ask<QuoteHistory>('GET', `/assets/${asset.id}/history-quotes`)
   const last = asset.original_price
   expect(quotes.at(-1)).toEqual({ date: asset.price_date, price: last, adj_price: last, perf_price: last })
   expect(quotes.length).toBeGreaterThan(2300)
   expect(caliber).toMatchObject({ default: 'qfq', switchable: true })
+  const { id, yield_7d } = byCode('980501')
+  const yields = await ask<ProfitHistory>('GET', `/assets/${id}/history-pnl`)
+  expect(yields.series.at(-1)).toMatchObject({ yield_7d })
 })
 
 test('the history of a closed position ends with its sale', async () => {
