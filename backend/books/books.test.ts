@@ -464,15 +464,16 @@ test('transactions from before a holding was added never lead to a negative valu
 
 test('after a calibration, the figures are those that the user entered', async () => {
   const { fund, share } = holder
-  const needsCalibration = async (more: object) => {
+  const warnings = async (more: object) => {
     const preview = await ask<TransactionPreviewResult>('POST', '/transactions/preview', trade(fund, more))
-    return preview.need_calibration
+    return [preview.need_calibration, preview.alert_type]
   }
   const correction = { type: 'adjustment', quantity: -10 }
   const bought = { quantity: 10, original_amount: 15 }
-  expect([await needsCalibration(bought), await needsCalibration(correction)]).toEqual([false, true])
+  expect(await warnings(bought)).toEqual([false, ''])
+  expect(await warnings(correction)).toEqual([true, 'adjustment'])
   await ask('POST', '/transactions/', trade(fund, correction))
-  expect(await needsCalibration(bought)).toBe(true)
+  expect(await warnings(bought)).toEqual([true, ''])
   vi.advanceTimersByTime(10_000)
   const open = await ask('GET', `/assets/${fund.id}`)
   expect(open).toMatchObject({ has_cost: false, cost_price_status: 'need_calibration' })
@@ -510,6 +511,12 @@ test('after a calibration, the figures are those that the user entered', async (
   vi.advanceTimersByTime(10_000)
   const after = await ask<Asset>('GET', `/assets/${fund.id}`)
   expect({ ...after, last_update: '' }).toEqual({ ...before, last_update: '' })
+  await ask('POST', '/transactions/', trade(fund, { ...bought, date: today }))
+  vi.advanceTimersByTime(10_000)
+  expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({
+    cost_price_status: 'estimated',
+    cumulative_pnl_status: 'estimated',
+  })
 })
 
 test('a calibration of the cost follows the quantity when an earlier transaction is deleted', async () => {
@@ -648,6 +655,7 @@ test('refuses invalid input with a reason and changes nothing', async () => {
       '卖出份额超过',
     ],
     ['/transactions/', trade(fund, { type: 'sell', quantity: 5 }), 422, '卖出金额须大于 0'],
+    ['/transactions/', trade(fund, { type: 'dividend', sub_type: 'cash' }), 422, '分红金额须大于 0'],
     ['/transactions/', trade(deposit, { type: 'sell' }), 422, '金额须大于 0'],
     ['/transactions/', trade(fund, { quantity: '1,000', original_amount: 9 }), 422, '份额不是有效的数字'],
     ['/transactions/', trade(fund, { quantity: 5, original_amount: 9, date: '2026-02-30' }), 422, '日期'],
