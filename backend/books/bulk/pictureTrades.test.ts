@@ -198,12 +198,14 @@ test('reads names after the direction and dates above the transactions, and asks
     picture(
       ...['12月21日', '', '定投|澜石大盘300指数联接A|500.00', '', '定投 | 澜石纯债债券A||1,000.00', ''],
       ...['12月07日', '', '买入 | 澜石大盘300指数联接A||500.00', '', '买入 | 澜石大盘300指数联接A||500.00'],
+      ...['', '12月30日', '', '买入 | 澜石大盘300指数联接A||700.00'],
     ),
   )
   expect(items).toMatchObject([
     { trade_date: '2026-12-21', amount: 500 },
     { trade_date: '2026-12-07', amount: 500 },
     { trade_date: '2026-12-07', amount: 500, duplicate_level: 'same' },
+    { trade_date: '2025-12-30', amount: 700 },
   ])
   expect(items[1]).not.toHaveProperty('duplicate_level')
   expect(ignored_assets).toEqual([{ name: '澜石纯债债券A', count: 1 }])

@@ -177,6 +177,7 @@ test('generates a recurring purchase on trading days, without those that are alr
   expect(monthly.items.map(({ tx_date }) => tx_date)).toEqual([
     ...['2026-01-02', '2026-02-02', '2026-03-02', '2026-04-01'],
   ])
+  expect(monthly.coverage.clamped).toBe(false)
   const [first] = monthly.items
   expect(first!.quantity! * first!.price! + 1.5).toBeCloseTo(1000, 1)
   const weekly = recurringHistory(account, { ...rule, ...range, frequency: 'weekly', day_of_week: 2 })
