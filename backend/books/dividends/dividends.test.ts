@@ -538,6 +538,12 @@ test("counts a dividend that isn't in the market data as it was recorded", async
   const refused = await send('POST', `${dividends}/records`, { asset_id: shares.id, ex_date: '2026-04-01' })
   expect(refused.status).toBe(422)
 
+  // Choosing a cash account for the dividend doesn't change the received amount.
+  const [dollars] = await get<CashAccount[]>('/cash/accounts?ensure=true&currency=USD')
+  const chosen = { sync_transaction: true, dividend_type: 'cash', cash_account_id: dollars!.id }
+  await ask('PUT', `${dividends}/records/${record!.record_id}`, { ...record, ...chosen })
+  expect(await get('/cash/accounts?currency=USD')).toMatchObject([{ balance: 27 }])
+
   // A correction of the dividend changes its transaction, and deleting the transaction deletes the dividend.
   const shown = async () => (await records(shares.id)).map(({ ex_date, amount }) => [ex_date, amount])
   await ask('PUT', `${dividends}/records/${record!.record_id}`, {
@@ -554,6 +560,16 @@ test("counts a dividend that isn't in the market data as it was recorded", async
   expect(await shown()).toEqual([['2026-03-09', 50]])
   await ask('DELETE', `/transactions/${entry!.id}`)
   expect(await shown()).toEqual([])
+})
+
+test('forecasts the dividends of the last year again, also those from before the purchase', async () => {
+  const { add } = await open('2026-05-04')
+  const bank = await add('a-609101', 1000)
+  const [, last] = await records(bank.id)
+  expect(last!.ex_date.slice(0, 4)).toBe('2025')
+  expect(await get(`${dividends}/forecast`)).toMatchObject({
+    total_forecast: round(last!.cash_div_tax * 1000, 2),
+  })
 })
 
 test('counts an annual dividend once per year, even if its date changes', () => {
