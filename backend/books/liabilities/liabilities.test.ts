@@ -209,7 +209,10 @@ test('a plan must pay more than the interest, and unpaid interest after a higher
   const { id } = borrow({ principal: '120000', annual_rate: '0.06' })
   const plan = { plan_mode: 'fixed', day_of_month: 15, monthly_amount: 600 }
   expect(() => savePlan(account, id, plan)).toThrow('月还款金额须大于每月利息 600.00')
-  savePlan(account, id, { ...plan, monthly_amount: 700 })
+  const sufficient = { ...plan, monthly_amount: 700 }
+  for (const day_of_month of [null, 29])
+    expect(() => savePlan(account, id, { ...sufficient, day_of_month })).toThrow('请选择还款日')
+  savePlan(account, id, sufficient)
   account.put('liabilities', id, { ...account.get('liabilities', id)!, annual_rate: 0.12 })
   continueOn('2026-01-15')
   expect(debtOf(account, id).owed).toBe(120_500)
@@ -294,10 +297,13 @@ test('shows debts in dollars in CNY if one of them was in CNY', () => {
   borrow({ principal: '1000', original_currency: 'USD' })
   continueOn('2026-01-20')
   expect(balanceSheet(account)).toMatchObject({ liability_display_currency: 'USD' })
-  const { id } = borrow({ principal: '20000' })
+  const { id } = borrow({ principal: '20000', start_date: '2025-12-01' })
   continueOn('2026-01-30')
   settleDebt(account, id)
   const { liability_display_currency: currency, trends } = balanceSheet(account)
   expect(currency).toBe('CNY')
-  expect(trends['30d']?.find(({ date }) => date === '2026-01-25')?.liabilities).toBeGreaterThan(26_000)
+  const owedOn = (day: string) => trends['30d']?.find(({ date }) => date === day)?.liabilities
+  expect(owedOn('2026-01-25')).toBeGreaterThan(26_000)
+  // The other debt wasn't recorded yet.
+  expect(owedOn('2026-01-15')).toBeLessThan(8000)
 })
