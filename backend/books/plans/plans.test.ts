@@ -370,6 +370,21 @@ test('plans by quantity, of custom assets, through Hong Kong Connect and with ca
   expect(payers.map(({ linked_asset_id }) => linked_asset_id)).toEqual([null, other.id])
 })
 
+test('refuses a fourth plan of the same type for a holding, and a fee as high as the amount', async () => {
+  const fund = await addFund()
+  const other = await addFund()
+  const refuse = async (more: object, detail: string) => {
+    const body = { type: 'buy', amount: 100, frequency: 'daily', start_date: '2026-09-21', ...more }
+    const response = await ask('POST', `/recurring-plans/?asset_id=${fund.id}`, body, 422)
+    expect(response).toEqual({ detail })
+  }
+  for (const asset of [other, other, other, fund, fund]) await plan(asset, {})
+  await refuse({ fee_value: 100 }, '手续费须小于金额')
+  await plan(fund, {})
+  await refuse({}, '每种类型最多添加3个计划')
+  await plan(fund, { type: 'sell' })
+})
+
 test("a payment account that was chosen for a plan remains when the holding's own one changes", async () => {
   const fund = await addFund()
   const { id: own } = await addDeposit(1000)
