@@ -86,6 +86,8 @@ test('calculates the cost from transactions, also on holidays and days without a
   expect(quotes.at(-1)).toEqual({ date: as_of_date, close: current_point })
   expect([cost_included_count, cost_candidate_count, analysis.net_invest]).toEqual([2, 3, 6000])
   expect(analysis.assets.map((asset) => asset.cost_excluded_reason)).toEqual([null, null, 'no_buy'])
+  const incomplete = candidatesFor(account, large).map((asset) => asset.possibly_incomplete)
+  expect(incomplete).toEqual([false, false, true])
 
   // The proceeds of a sale are reduced by its fee.
   const sale = { type: 'sell', date: today, quantity: 100, original_amount: 400, original_fee: 5 }

@@ -56,7 +56,12 @@ test("a fund's change follows its index, and only operators see the estimated am
   })
   expect(everybody.has_estimate).toBe(false)
   const [fund, mixed] = operators.holdings ?? []
-  expect(fund).toMatchObject({ ...index, is_estimate: true, change_pct: fund!.index_change_pct })
+  expect(fund).toMatchObject({
+    ...index,
+    is_estimate: true,
+    confidence: { grade: 'high' },
+    change_pct: fund!.index_change_pct,
+  })
   expect(fund!.gain).toBeCloseTo((fund!.amount * fund!.change_pct!) / 100, 1)
   expect(mixed).toMatchObject({ kind: 'none', data_date: '2026-12-22' })
   expect(operators.summary!.covered_amount).toBeLessThan(operators.summary!.total_amount!)
