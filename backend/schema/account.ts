@@ -1,4 +1,4 @@
-/** The stored user. `profile` removes what the app must not see. */
+/** The stored user. The function `profile` removes the fields that the app must not see. */
 export interface StoredUser {
   id: string
   nick_name: string

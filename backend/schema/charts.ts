@@ -5,7 +5,7 @@ export type StoredChart = Omit<ChartDraft, 'time_range'> & {
   id: string
   sort_order: number
   is_hidden: boolean
-  /** The ids of its categories. */
+  /** The ids of the chart's categories. */
   chart_tags: string[]
 }
 

@@ -1,4 +1,4 @@
-/** What the user entered about a dividend of a holding, with the id of the dividend. */
+/** The user's data about a dividend of a holding. It has the dividend's id. */
 export interface StoredDividend extends Partial<EnteredFigures> {
   id: string
   asset_id: string
@@ -6,7 +6,7 @@ export interface StoredDividend extends Partial<EnteredFigures> {
   note: string
 }
 
-/** Missing if the user only added a note: the figures come from the market data or the transaction then. */
+/** The figures are missing if the user only added a note. They come from the market data or the transaction then. */
 export interface EnteredFigures {
   /** Before tax per unit, in `currency`. */
   cash_div_tax: number

@@ -4,7 +4,7 @@ import type { PolicyAttachment } from '../../src/api/insurance'
 /** A file that can be opened outside of the app with a signed URL, without signing in. */
 export interface SignedFile {
   id: string
-  /** The key that signs its URLs. */
+  /** The key that signs the file's URLs. */
   secret: string
 }
 

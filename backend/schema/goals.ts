@@ -10,7 +10,7 @@ export interface StoredGoal {
   target_date: string | null
   show_returns: boolean
   links: GoalLink[]
-  /** The start of the period until the target date. */
+  /** The day from which the elapsed time until the target date is measured. */
   start_date: string
   sort_order?: number
 }

@@ -3,7 +3,7 @@ import type { PolicyPayload, NewCashFlow } from '../../src/api/insurance'
 /** A stored policy. Its paid periods and next due date are calculated from the payments. */
 export interface StoredPolicy extends Omit<PolicyPayload, 'cash_value'> {
   id: string
-  /** As typed by the user. */
+  /** The due date that the user last typed. The next one depends on the premiums paid since. */
   next_payment_date: string | null
   /** The surrender values with their dates, oldest first. The last one is the current value. */
   worth: DayWorth[]
@@ -15,11 +15,14 @@ export interface StoredPolicy extends Omit<PolicyPayload, 'cash_value'> {
 export interface StoredPayment extends NewCashFlow {
   id: string
   policy_id: string
-  /** Whether it paid a period after the due date that the user last typed. */
+  /**
+   * Whether this is a premium for the due date in `next_payment_date` or a later one. Such premiums move the next due
+   * date on.
+   */
   settles: boolean
 }
 
-/** The value from a date on, in the asset's currency. */
+/** The value of a policy or another asset from `date` on, in its currency. */
 export interface DayWorth {
   date: string
   value: number

@@ -1,6 +1,6 @@
 import type { LiabilityType, LiabilityTransactionType, RepaymentPlan } from '../../src/api/liabilities'
 
-/** A stored debt. The outstanding amount is calculated from its movements. */
+/** A stored debt. The outstanding amount is calculated from its repayments and corrections. */
 export interface StoredLiability {
   id: string
   name: string
@@ -16,7 +16,7 @@ export interface StoredLiability {
   create_time: string
 }
 
-/** A stored movement. A settlement has no amount: it pays off whatever is outstanding. */
+/** A stored change of a debt. "close" has no amount: it pays off whatever is outstanding. */
 export interface StoredMovement {
   id: string
   liability_id: string
@@ -31,7 +31,7 @@ export interface StoredMovement {
   txn_date: string
   create_time: string
   remark: string
-  /** The id of the counterpart in the asset that paid. */
+  /** The id of the transaction in the asset that paid. */
   payment_id: string | null
   /** How a correction changed the principal, so that deleting it restores the former one. */
   principal?: { from: number; to: number }

@@ -6,6 +6,6 @@ export interface StoredAnchor {
   anchor_price: number
   remark: string
   notify_enabled: boolean
-  /** Only prices published after this date can reach it. */
+  /** Only prices published after this date can reach the target price. */
   armed_on: string
 }

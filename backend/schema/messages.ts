@@ -6,9 +6,9 @@ export interface NotificationDigest {
   told_on: string
 }
 
-/** Until when reminders were sent. */
+/** How far reminders have been sent: up to the day `until`. */
 export interface ReminderProgress {
   until: string
-  /** The reminders sent on that last day, as more may follow on the same day. */
+  /** The reminders already sent on the day `until`, as more may follow on that day. */
   told: string[]
 }

@@ -6,11 +6,11 @@ import type {
 } from '../../src/api/plans'
 
 export type StoredPlan = Omit<RecurringPlan, 'executed_count' | 'portfolio_name' | 'exchange_rate'> & {
-  /** The date of the last execution, so that a changed schedule doesn't execute it twice on one day. */
+  /** The date of the last execution, so that a changed schedule doesn't execute the plan twice on one day. */
   last_date?: string
   /** For Hong Kong Connect: the rate by which typed amounts in CNY were converted to HKD. */
   confirmed_rate?: number
-  /** Uses the holding's payment account, not one chosen for the plan. */
+  /** Uses the holding's payment account instead of one chosen for the plan. */
   follows_payer?: boolean
 }
 
@@ -32,7 +32,7 @@ export interface StoredExecution {
   linked_asset_id: string | null
   /** The rate to CNY, if the user confirmed the amount in CNY for this execution. */
   exchange_rate?: number | null
-  /** The data of its transaction before it was undone. */
+  /** If the execution was undone: the data of its deleted transaction, to record it again. */
   booked?: {
     date?: string
     create_time?: string
@@ -42,7 +42,7 @@ export interface StoredExecution {
     /** Whether the transaction changed a cash account; missing in old data. */
     cash_link_mode?: 'cash' | 'none'
   }
-  /** Null if the user had recorded the trade before. */
+  /** Null if there is none, e.g. because the user had already recorded the trade. */
   transaction_id: string | null
   failure_reason: string | null
   /** The remark of the transaction. */

@@ -2,15 +2,16 @@ import type { Transaction } from '../../src/api/trades'
 
 /** A stored transaction. A baseline ("initial" or "calibration") may also set cost and profit. */
 export interface Entry extends Transaction {
-  /** The unit cost that a baseline sets, in the asset's currency, and in CNY if the user typed it in CNY. */
+  /** The unit cost that a baseline sets, in the asset's currency. */
   original_cost_price?: number | null
+  /** The same in CNY. If missing, it is converted at the rate of the day. */
   cost_price?: number | null
   cumulative_pnl_original?: number | null
   /** The user typed the price. It applies until the market publishes a newer one. */
   has_typed_price?: boolean
   /** The debt that was repaid. */
   liability_id?: string
-  /** The dividend that the transaction records. Null: unknown yet; missing: can't be known. */
+  /** The dividend that the transaction records. Null if unknown; missing if recorded before dividends had ids. */
   dividend_id?: string | null
   /**
    * For a reinvested dividend: the account that received it before. It is used again if the dividend is changed back
@@ -45,7 +46,7 @@ export interface StoredPending {
   failure_reason?: string
 }
 
-/** An order that became a transaction, which has the figures. */
+/** An order that became a transaction, which contains its figures. */
 export interface StoredPendingRecord {
   id: string
   asset_id: string

@@ -1,6 +1,5 @@
 import { get, jsonBody, noContent, nullable, post, put, queryParams, record, remove } from './endpoint'
 
-/** The profile of the signed-in user. */
 export interface UserProfile {
   id: string
   user_id?: string
@@ -8,16 +7,14 @@ export interface UserProfile {
   nickName?: string
   avatar_url?: string
   avatarUrl?: string
-  /** A text about the user, written by themselves. */
   bio?: string
   phone?: string
   email?: string
   /** "admin" for operators. */
   role?: string
   has_password?: boolean
-  /** Set when a WeChat identity is bound. */
+  /** The user's id at WeChat. */
   open_id?: string
-  /** Set when an Apple identity is bound. */
   apple_id?: string
 }
 
@@ -44,12 +41,12 @@ export interface UserStats {
 export interface AppleIdentity {
   identity_token: string
   authorization_code?: string
-  /** A JSON text. */
+  /** The name that Apple returned, as JSON. */
   full_name: string | null
   email?: string | null
 }
 
-/** Proves a new password by a code sent to the user's phone or e-mail address. */
+/** Confirms a password change with the code sent to the user's phone or e-mail address. */
 interface PasswordProof {
   identity: string
   code: string
@@ -58,8 +55,8 @@ interface PasswordProof {
 export type ProfileChange = Required<Pick<UserProfile, 'nick_name' | 'bio' | 'avatar_url'>>
 
 /**
- * What happens to another account that already has the identity: "merge" moves its data into this account,
- * "overwrite" deletes it. With "none", the backend responds with 409 then.
+ * What happens if another account already has the number, address or identity that the user binds: "merge" moves its
+ * data into the user's account, "overwrite" deletes it. With "none", the backend responds with 409.
  */
 export type MergeStrategy = 'none' | 'merge' | 'overwrite'
 
@@ -78,9 +75,7 @@ export interface AppleBinding extends Binding {
   authorization_code: string
 }
 
-/**
- * How users confirm that they are the owner before deleting their account. The backend decides which one it needs.
- */
+/** What users must enter before deleting their account, to prove that it is theirs. The backend decides. */
 export type DeletionProof = 'password' | 'code' | 'none'
 
 export interface AccountDeletion {
@@ -165,7 +160,7 @@ export const confirmWebSignIn = post(
   jsonBody<{ scene_id: string }>(),
 )
 
-/** Has no content. The app requests it at the start, so that the connection is open for the first real request. */
+/** The app sends this request at the start, so that the connection is open for the first real request. */
 export const checkHealth = get('/health', noContent)
 /** Settings that apply to all users. */
 export const getAppConfig = get(

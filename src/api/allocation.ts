@@ -17,14 +17,14 @@ export type AllocationSlice = Money<'value'> & {
   color?: string
 }
 
-/** The total, split into listed assets and those that the user values. */
+/** The total value, split into assets with a market price (`system`) and those that the user values (`custom`). */
 export type SourceSplit = Money<'total_amount' | 'system_amount' | 'custom_amount'>
 export type AssetOverview = SourceSplit & { system_ratio: Figure; custom_ratio: Figure }
 
 export type EquitySummary = Money<'equity_amount' | 'penetrated_amount'> & {
-  /** A percentage of the listed assets on the allocation page, of all assets on the look-through page. */
+  /** Percentage of assets with a market price (allocation page) or of all assets (look-through page). */
   equity_ratio: Figure
-  /** The percentage of the equity whose individual companies are known. */
+  /** The percentage of `equity_amount` that can be split into individual companies. */
   penetrated_ratio: Figure
 }
 
@@ -78,7 +78,7 @@ export interface AllocationOverview {
   categories?: AllocationSlice[]
   markets?: AllocationSlice[]
   risks?: AllocationSlice[]
-  /** Assets without any of these attributes. */
+  /** Assets with neither category nor market nor risk level. */
   uncovered?: (Money<'value'> & { key: string; name: string; ratio: Figure })[]
 }
 
@@ -99,7 +99,7 @@ export type BreakdownItem = Money<'value'> & {
 export type BreakdownGroup = Money<'value'> & {
   key: string
   name: string
-  /** The attributes that belong to the group. */
+  /** The categories, markets or risk levels in this group, if they differ from its name. */
   included_tags?: string[]
   ratio: Figure
   items: BreakdownItem[]
@@ -160,12 +160,15 @@ export type ContributionRow = Money<'value'> & {
   asset_amount?: Figure
   display_asset_amount?: Figure
   source_type?: '直接持仓' | '指数穿透' | '主动基金穿透' | (string & {})
-  /** Only for index funds with a known index. Other funds use the largest holdings that they reported. */
+  /**
+   * Only for index funds with a known index. For other funds, the companies come from their reported largest
+   * holdings.
+   */
   index_code?: string
   index_name?: string
   index_id?: string
   weight_pct?: Figure
-  /** "fund": a percentage of the fund's net assets. */
+  /** Whether `weight_pct` is a percentage of the fund's net assets or of the index. */
   weight_kind?: 'fund' | 'index' | (string & {})
   weight_date?: string
   is_stale?: boolean

@@ -9,7 +9,7 @@ type Figure = number | string | null
  */
 export interface HistoryDay {
   date: string
-  /** The date of the price. Days without a new price repeat it. */
+  /** The day of `price`; earlier than `date` if there was no new price. */
   price_date?: string | null
   quantity?: Figure
   price?: Figure
@@ -19,7 +19,7 @@ export interface HistoryDay {
   daily_pnl?: Figure
   daily_pnl_original?: Figure
   daily_return?: Figure
-  /** The profit of the units held at the end of the day; `position_pnl` in `Asset`. */
+  /** The profit of the units held at the end of the day; called `position_pnl` in `Asset`. */
   holding_pnl?: Figure
   holding_pnl_original?: Figure
   cumulative_pnl?: Figure
@@ -35,7 +35,9 @@ export interface ProfitHistory {
   backfill_status?: string | null
 }
 
-/** Whether a price is the actual one ("nav") or adjusted for dividends. */
+/**
+ * How prices treat dividends: "nav" ignores them, "acc_nav" adds all paid ones, "qfq" lowers earlier prices by them.
+ */
 export type Caliber = 'nav' | 'acc_nav' | 'qfq'
 
 export interface QuoteDay {
@@ -53,7 +55,7 @@ export interface QuoteHistory {
     default?: Caliber
     switchable?: boolean
     asset_class?: 'gold' | 'fund' | (string & {})
-    /** Only the last `window_years` are included. */
+    /** Whether days before the last `window_years` years are left out. */
     truncated?: boolean
     window_years?: number | null
   } | null
@@ -83,7 +85,7 @@ export interface XirrConfig {
   status?: 'ready' | 'no_transaction' | 'not_eligible' | (string & {})
 }
 
-/** A holding's figures before or after deleting its calibrations. */
+/** A holding's figures before or after deleting its baselines. */
 export interface DropFigures {
   quantity?: Figure
   market_value?: Figure
@@ -91,7 +93,7 @@ export interface DropFigures {
   cost_price?: Figure
   position_pnl?: Figure
   cumulative_pnl?: Figure
-  /** Cash dividends that are recorded only in the calibrations. */
+  /** Cash dividends that are recorded only in the baselines. */
   dividend_from_anchor?: Figure
   calibration_tx_count?: number
 }
@@ -160,7 +162,10 @@ export interface FlowAnalysis {
 
 export interface FlowConfirmation {
   confirmed_at: string | null
-  /** The keys of the profit figures that were switched on with it, and of those that couldn't be. */
+  /**
+   * The profit figures that the confirmation switched on. `skipped` contains those that couldn't be switched on, with
+   * the reasons.
+   */
   opened?: string[]
   skipped?: Record<string, unknown>
 }

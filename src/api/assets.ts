@@ -29,7 +29,7 @@ export type ProfitStatus =
   | 'manual'
   | 'none'
 
-/** The standard attributes of assets, in display order. */
+/** The values of an asset's attributes (category, market, risk level), in display order. */
 export const assetClassNames = [
   '股票类',
   '债券类',
@@ -43,7 +43,6 @@ export const assetClassNames = [
 export const investMarkets = ['A股', '港股', '美股', '欧洲', '亚太', '全球'] as const
 export const riskLevels = ['低风险', '中低风险', '中风险', '中高风险', '高风险'] as const
 
-/** Null deletes the preference. */
 export type DividendMode = 'cash' | 'reinvest'
 
 type Figure = number | null
@@ -118,10 +117,10 @@ export interface Asset {
   cost_price_date?: string | null
   cost_price_last_anchor_date?: string | null
   cost_price_last_anchor_value_original?: Figure
-  /** Sells before this day aren't checked against the held quantity. */
+  /** The date of the last baseline with a quantity. Earlier sales aren't checked against the held quantity. */
   position_anchor_price_date?: string | null
   cumulative_cash_dividend?: Figure
-  /** Entered in a former version. The user can only delete it. */
+  /** Cash dividends that a former version of the app stored as one total. The user can only delete them. */
   cumulative_cash_dividend_at_anchor?: Figure
 
   /** Includes sold units and dividends. */
@@ -166,7 +165,10 @@ export interface Asset {
   custom_maturity_date?: string | null
   custom_asset_form?: string | null
 
-  /** The value in effect: the user's, or else the catalogue's. */
+  /**
+   * For each attribute, `custom_` is the value in effect: the user's (`_override`), or else the catalogue's
+   * (`system_`).
+   */
   custom_asset_category?: string | null
   system_asset_category?: string | null
   asset_category_override?: string | null
@@ -245,12 +247,16 @@ export interface InterestDetail {
 }
 
 export interface DividendPreference {
+  /** Null deletes the preference. */
   dividend_mode?: DividendMode | null
   dividend_auto_record?: boolean
   linked_asset_id?: string | null
 }
 
-/** Applies to the listed holdings of one portfolio or of all. "only_unset" skips holdings with a preference. */
+/**
+ * Sets how dividends are paid for the holdings with a market price, of one portfolio or of all. "only_unset" skips
+ * holdings for which the user has already chosen.
+ */
 export interface DividendPreferenceBatch {
   scope: 'account' | 'portfolio'
   portfolio_id?: string
@@ -298,7 +304,9 @@ export const reorderAssets = post(
 )
 export const getAsset = get('/assets/:id', record<Asset>('id'))
 export const updateAsset = put('/assets/:id', noContent, jsonBody<AssetChange>())
-/** Custom assets: profit figures that the user enters, also with a correction. */
+/**
+ * Saves profit figures that the user typed for a custom asset. `transaction_id` is the correction saved with them.
+ */
 export const updateManualProfit = patch(
   '/assets/:id',
   noContent,

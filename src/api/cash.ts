@@ -44,7 +44,7 @@ export interface CashSettings {
   link_mode?: 'auto' | 'manual'
   excluded_asset_ids?: string[]
   include_in_total?: boolean
-  /** When the user was asked about a negative balance. */
+  /** When the app asked the user about a negative balance. */
   negative_prompt_shown_at?: string | null
 }
 
@@ -85,7 +85,6 @@ export interface CashEntryFilter {
   asset_ids?: string
 }
 
-/** Totals of incoming and outgoing money, and the number of entries. */
 export interface CashFlows {
   in_total: number
   out_total: number
@@ -97,7 +96,7 @@ export interface CashEntryPage {
   summary?: CashFlows
 }
 
-/** Newest first. Periods without entries are omitted. */
+/** Years and months are sorted newest first. Those without entries are omitted. */
 export interface CashEntryYear extends CashFlows {
   year: string
   months: (CashFlows & { month: string })[]
@@ -120,7 +119,7 @@ export interface CashInterestSettings {
   interest_days_basis: number
 }
 
-/** Newest first. */
+/** Years and months are sorted newest first. */
 export interface CashInterestYear {
   year: string
   total_interest: number
@@ -144,7 +143,10 @@ export interface CashLinkCandidate {
   is_cash_like: boolean
 }
 
-/** In one currency. Negative if the trades brought in more than they cost. */
+/**
+ * The money in one currency that a deletion returns to cash accounts and linked assets; negative if the deleted
+ * trades brought in more than they cost.
+ */
 export interface MoneyBack {
   currency: string
   amount: number

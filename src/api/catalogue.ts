@@ -3,7 +3,7 @@ import { get, jsonBody, list, postQuery, queryParams, record } from './endpoint'
 import type { AssetType, MarketCode } from './market'
 import type { FeeDetail } from './trades'
 
-/** A listed asset in the catalogue. */
+/** An asset in the catalogue, i.e. with a market price. */
 export interface SystemAsset {
   id: string
   name: string

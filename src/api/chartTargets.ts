@@ -6,7 +6,7 @@ import { sum } from './numbers'
 /** The key of a target: the names on the path to its node. */
 export const targetKey = (names: string[]) => names.join('.')
 
-/** Users set targets on the lowest level. Higher levels show the sums. */
+/** Adds the target shares to a tree. Users set them on the lowest level; higher levels get the sums. */
 export function withTargets(
   nodes: ChartNode[],
   targets: Record<string, number>,

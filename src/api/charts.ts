@@ -29,7 +29,7 @@ export interface HierarchyLevel {
 
 export interface ChartAdvancedConfig {
   style?: 'hollow' | 'solid'
-  /** "monthly" turns a trend bar chart into one with a bar per month for each year. */
+  /** "monthly": a trend bar chart shows the profit of each month of a year. */
   aggregation?: string
   /** Top level first. */
   hierarchy?: HierarchyLevel[]
@@ -59,7 +59,7 @@ export interface ChartDefinition {
   sort_order?: number
 }
 
-/** The data of a preview, a new chart and an edited one. */
+/** The data sent to preview, create or edit a chart. */
 export type ChartDraft = Required<
   Pick<
     ChartDefinition,
@@ -74,7 +74,6 @@ export type ChartDraft = Required<
   >
 > & { scope: AssetScope }
 
-/** Changes to any fields of a chart. */
 export type ChartChange = Partial<ChartDraft> & {
   is_hidden?: boolean
   /** Replaces the chart's categories. */
@@ -160,7 +159,7 @@ export interface ChartData {
 export interface ChartDataResponse {
   success: boolean
   display_currency?: string
-  /** A flat composition is possibly a list of slices. */
+  /** A list of slices is possible if the composition has only one level. */
   data: ChartData | ChartSlice[]
 }
 
@@ -187,14 +186,14 @@ export const reorderCharts = post(
   noContent,
   jsonBody<{ id: string; sort_order: number }[]>(),
 )
-/** The portfolios that have these tags at present. */
+/** Returns the portfolios that match the tag filters. */
 export const matchScope = postQuery(
   '/analysis/charts/scope/preview',
   list<{ id: string }>('portfolios'),
   jsonBody<Required<Pick<AssetScope, 'mode' | 'filters'>>>(),
 )
 
-/** The tag type for the categories of charts. */
+/** Returns the tag type whose tags are the categories of charts. */
 export const getChartCategory = get('/tags/chart-category', record<TagType>('values'))
 type CategoryDraft = Required<Pick<TagValue, 'value' | 'color' | 'order'>>
 export const createCategory = post(

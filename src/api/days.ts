@@ -7,12 +7,12 @@ const length = 24 * 60 * 60 * 1000
 const dates = new Map<number, string>()
 const days = new Map<string, number>()
 
-/** The day of a date, which a time may follow. NaN if the text isn't a date. */
+/** Returns the number of the day. A time may follow the date. NaN if the text isn't a date. */
 export function toDay(date: string): number {
   let day = days.get(date)
   if (day === undefined) {
     day = Math.floor(Date.parse(`${date.slice(0, 10)}T00:00:00Z`) / length)
-    // Only cache dates, as texts typed by users are passed, too.
+    // Only cache valid dates: users type other texts, too, so the cache would keep growing.
     if (date.length === 10 && day === day) days.set(date, day)
   }
   return day
@@ -41,7 +41,7 @@ export const daysBetween = (from: string, to: string): number => toDay(to) - toD
 
 const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
 
-/** Comparators for `sort`, by a date or time of each item. Items with the same one keep their order. */
+/** Comparators for `sort`, by a date or time of each item. Items with the same date or time keep their order. */
 export const oldestFirst =
   <Item>(dateOf: (item: Item) => string) =>
   (one: Item, other: Item): number =>
@@ -72,5 +72,5 @@ export const timeInChina = (moment: Date | string | number): string =>
 
 export const dayInChina = (moment: Date | string | number): string => timeInChina(moment).slice(0, 10)
 
-/** Converts a date and time in China. */
+/** Returns the moment of a date and time in China. */
 export const momentInChina = (date: string, time: string): Date => new Date(`${date}T${time}+08:00`)

@@ -19,9 +19,9 @@ interface PortfolioPart {
 }
 
 export interface DividendShare extends PortfolioPart {
-  /** Links the dividend's transaction to it. */
+  /** The id that connects the dividend with its transaction. */
   dividend_id: string
-  /** In the currency in which the holding is settled, like the dividend's transaction. */
+  /** In the currency in which trades of the holding are paid, like the dividend's transaction. */
   settled_earned: number
   has_recorded: boolean
 }
@@ -140,7 +140,7 @@ export interface DividendCalendarParams {
 export interface DividendTimelinePage {
   items: DividendEvent[]
   total: number
-  /** How many of them are still to come. */
+  /** How many of all dividends are still to come. */
   announced: number
   display_currency: string
 }
@@ -150,7 +150,7 @@ export interface ForecastDividend {
   asset_name: string
   asset_code: string
   original_currency: string
-  /** The amount of one payment, in `original_currency`. */
+  /** The average payment per unit, in `original_currency`. */
   avg_div_per_share: number
   forecast_amount: number
   display_forecast_amount: number
@@ -223,7 +223,7 @@ export interface DividendRecord {
   actual_amount?: number | null
   /** The currency of `actual_amount`, if it differs from `currency`. */
   actual_currency?: string | null
-  /** The exchange rate to CNY. */
+  /** From `currency` to CNY. */
   exchange_rate?: number | null
   note?: string | null
   has_transaction: boolean
@@ -243,7 +243,7 @@ export interface DividendRecordPayload {
   quantity: number
   currency: string
   note: string | null
-  /** Only if typed by the user; null deletes a correction. */
+  /** The amount received, only if the user typed it. Null deletes the stored one. */
   actual_amount?: number | null
   exchange_rate?: number
   actual_currency?: string

@@ -13,7 +13,7 @@ export interface Endpoint<Path extends string = string, Sent = unknown, Query = 
   readonly types?: { sent: Sent; query: Query }
 }
 
-/** Distinguishes the expected response from web pages and errors. */
+/** Describes the expected response, to detect any other, e.g. an error or the sign-in page of a Wi-Fi network. */
 export interface ResponseShape<Data = unknown> {
   /** Undefined if the response has no content. */
   readonly kind?: 'record' | 'list'
@@ -32,7 +32,7 @@ export const record = <Data extends object>(member?: keyof Data & string): Respo
 })
 /** A response that is an array, possibly in the field `member`. */
 export const list = <Item>(member?: string): ResponseShape<Item[]> => ({ kind: 'list', member })
-/** The response is null if there is no data. */
+/** For endpoints whose response is null if there is no data. */
 export const nullable = <Data>(mark: ResponseShape<Data>): ResponseShape<Data | null> => ({
   ...mark,
   optional: true,
@@ -44,7 +44,6 @@ export const enveloped = <Data>(mark: ResponseShape<Data>): ResponseShape<Data> 
 })
 /** The response of a write that creates an entry. */
 export const createdId = record<{ id: string }>()
-/** For writes whose response has no content. */
 export const noContent: ResponseShape<void> = {}
 
 /** The types of a request's query and JSON body. */

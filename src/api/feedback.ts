@@ -27,7 +27,7 @@ export const feedbackTypes = [
 export type FeedbackType = (typeof feedbackTypes)[number]
 
 export const feedbackStatuses = ['pending', 'processing', 'processed', 'ignored'] as const
-/** Set by the operators. */
+/** The progress of a feedback, set by the operators. */
 export type FeedbackStatus = (typeof feedbackStatuses)[number]
 
 export interface FeedbackSubmission {

@@ -84,7 +84,7 @@ export interface NewGoal {
 interface GoalPayload extends NewGoal {
   description: string
   show_returns: boolean
-  /** Removes the target date. */
+  /** Removes the target date, as a missing `target_date` keeps it. */
   target_date_clear?: true
 }
 

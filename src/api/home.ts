@@ -95,7 +95,7 @@ export interface TrendSeries {
   data: (number | null)[]
 }
 
-/** The backend's response, which home converts to `HomeTrendData`. */
+/** The backend's response, which the home page converts to `HomeTrendData`. */
 export interface HomeTrendResponse {
   empty?: boolean
   accumulating?: boolean
@@ -174,7 +174,7 @@ export interface ConfigurationSummary {
   top10_ratio: number | null
   industry_hhi: number | null
   concentration_level: 'very_low' | 'low' | 'mid' | 'high' | 'very_high' | (string & {})
-  /** False if no company within the holdings is known. */
+  /** False if the holdings can't be split into individual companies. */
   has_penetrated: boolean
 }
 

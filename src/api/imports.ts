@@ -15,7 +15,7 @@ export interface DuplicateHint {
 interface ReadTrade {
   row_index: number
   trade_date: string
-  /** If the picture or table contains it. */
+  /** The time of the trade, if the picture or table contains it. */
   trade_time?: string
   direction: 'buy' | 'sell' | 'dividend' | ''
   sub_type?: 'cash' | 'reinvest' | null | ''
@@ -24,7 +24,7 @@ interface ReadTrade {
   quantity?: number | null
   fee?: number | null
   state: 'ready' | 'need_manual' | 'invalid'
-  /** Set if the trade may be recorded already. */
+  /** Set if the ledger possibly contains the trade already. */
   duplicate_level?: string | null
   duplicate_hint_date?: string | null
   duplicate_hint?: DuplicateHint | null
@@ -35,7 +35,7 @@ export interface TradeParseItem extends ReadTrade {
   is_separate?: boolean
   raw_date?: string
   raw_direction?: string
-  /** Set if the trade may belong to another asset. */
+  /** Set if the trade possibly belongs to another asset. */
   asset_match_warning?: string | null
 }
 
@@ -84,8 +84,6 @@ export const parseStatement = postQuery(
   record<StatementParseResult>('success'),
   jsonBody<{ text: string; assets: AssetReference[]; format: 'auto' }>(),
 )
-
-// Holdings
 
 export interface EAccountHolding {
   row_index: number
@@ -223,7 +221,7 @@ export interface ExportRequest {
   end_date?: string
 }
 
-/** An exported file. Its owner can open it for a day. */
+/** An exported file. Its owner can open it for 24 hours. */
 export interface ExportFile {
   id: string
   name: string

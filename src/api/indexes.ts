@@ -72,7 +72,7 @@ export interface IndexMember {
   portfolio_name: string
   market_value: number | null
   display_market_value: number | null
-  /** Whether its trades are included in the average index level of purchases. */
+  /** Whether the holding's trades are included in the average index level of purchases. */
   cost_included: boolean
   cost_excluded_reason: CostExcludedReason | null
   recorded_net_buy: number | null
@@ -85,7 +85,7 @@ export interface IndexProfitItem {
   cumulative_pnl: number | null
   display_cumulative_pnl: number | null
   enabled_cumulative: boolean
-  /** Whether its profit is included in the total. */
+  /** Whether the holding's profit is included in the total. */
   included_cumulative: boolean
 }
 
@@ -112,7 +112,7 @@ export interface IndexAnalysis {
   /** The latest level and its date. */
   current_point: number | null
   as_of_date: string
-  /** The average level at which the user bought, reduced by sales. */
+  /** The average index level of the user's purchases. Profitable sales reduce it. */
   cost_point: number | null
   deviation_pct: number | null
   has_position: boolean
@@ -157,7 +157,7 @@ export interface IndexCandidate {
   possibly_incomplete: boolean
 }
 
-/** An index that the user added, with its assets. */
+/** An index that the user added. Each holding stores to which index it belongs. */
 export interface IndexPlan {
   id: string
   index_code: string

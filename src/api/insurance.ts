@@ -23,7 +23,7 @@ export type PolicyType = keyof typeof policyTypes
 export type CoverageTermType = 'lifetime' | 'fixed' | 'to_age'
 export type PremiumFrequency = 'monthly' | 'quarterly' | 'semi_yearly' | 'yearly' | 'single'
 
-/** Months between two premiums. A single premium has no next one. */
+/** Months between two premiums. A single premium counts as yearly when payments are matched to due dates. */
 export const premiumInterval: Record<PremiumFrequency, number> = {
   monthly: 1,
   quarterly: 3,
@@ -72,7 +72,7 @@ export interface PolicyPayload {
   premium_amount: number | null
   premium_frequency: PremiumFrequency
   payment_years: number | null
-  /** Entered by the user. Omitted if premiums are recorded, as they are counted then. */
+  /** Typed by the user. The app only sends it if no premiums are recorded; otherwise, the backend counts them. */
   paid_periods: number
   next_payment_date: string | null
   currency: PolicyCurrency
@@ -172,7 +172,6 @@ export interface PolicyAttachment {
   create_time: string
 }
 
-/** Limits for the attachments of a policy. */
 export const attachmentLimits = {
   count: 10,
   size: 20 * 1024 * 1024,
@@ -185,7 +184,6 @@ export interface PolicyRecognitionItem {
   insured_names?: string[]
   subject_kind?: string
   face_amount?: number | null
-  /** Why the policy couldn't be read. */
   error?: string | null
 }
 

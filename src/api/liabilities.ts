@@ -105,7 +105,7 @@ export interface RepaymentPlan extends RepaymentPlanPayload {
   start_date: string
 }
 
-/** The debts as home shows them. */
+/** The debts on the home page. */
 export interface LiabilitySummary {
   used_liability: boolean
   has_active: boolean
@@ -154,7 +154,10 @@ export interface BalanceSheet {
   display_total_assets?: number | null
   display_total_liability?: number | null
   display_net_worth?: number | null
-  /** The value of assets that aren't part of total assets, e.g. homes. Their debts are included nevertheless. */
+  /**
+   * The value of assets that aren't part of total assets, e.g. a home. Its mortgage is part of total debts
+   * nevertheless.
+   */
   display_uncounted?: number
   liability_display_currency: string
 }

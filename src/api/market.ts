@@ -84,11 +84,11 @@ export interface PriceAnchorPayload {
   anchor_price?: number
   remark?: string
   notify_enabled?: boolean
-  /** Restarts monitoring. */
+  /** Monitors the target price again after it was reached. */
   status?: 'active'
 }
 
-/** A listed holding with its target prices. */
+/** A holding with a market price, and its target prices. */
 export interface EditableAnchorAsset {
   asset_id: string
   asset_name: string
@@ -102,10 +102,10 @@ export interface EditableAnchorAsset {
   sell_anchor?: PriceAnchor | null
 }
 
-/** Changes to several target prices of one portfolio. */
+/** Changes to target prices of one portfolio. */
 export interface PriceAnchorBatch {
   portfolio_id: string
-  /** For the target prices that this request changes. */
+  /** Settings for the target prices in `items`. */
   buy_notify_enabled: boolean
   sell_notify_enabled: boolean
   items: PriceAnchorBatchItem[]
@@ -115,7 +115,7 @@ export interface PriceAnchorBatchItem {
   direction: PriceAnchor['direction']
   /** Null deletes the target price. If missing, the price stays, and only the notification setting changes. */
   anchor_price?: number | null
-  /** If missing, it stays unchanged. */
+  /** If missing, the remark stays unchanged. */
   remark?: string | null
 }
 
@@ -150,7 +150,7 @@ export interface QuoteConfidence {
   hint?: string
 }
 
-/** Today's price change of one listed asset, in all portfolios. */
+/** An asset with a market price, which the user may hold in several portfolios, and its price change today. */
 export interface DailyQuoteHolding {
   system_asset_id: string
   name: string
@@ -175,14 +175,14 @@ export interface DailyQuoteHolding {
   data_date?: string
   /** Market value in CNY. */
   amount: number
-  /** Market value in the currency in which the asset is settled. */
+  /** Market value in the currency in which trades of the asset are paid. */
   book_amount?: number | null
   book_currency?: string
   gain?: number | null
   gain_book?: number | null
-  /** In the display currency; null if it isn't part of the day's total. */
+  /** In the display currency; null if the day's total excludes the asset. */
   gain_display?: number | null
-  /** The index that a fund tracks, with its level and change on the same day. */
+  /** The index that a fund tracks, with its level and change on `data_date`. */
   index_code?: string
   index_name?: string
   index_price?: number | null
@@ -192,10 +192,10 @@ export interface DailyQuoteHolding {
 }
 
 export interface DailyQuotes {
-  /** False if the operators have disabled this feature. */
+  /** False if the operators have disabled today's quotes. */
   estimate_enabled?: boolean
   holdings?: DailyQuoteHolding[]
-  /** In CNY, except `total_gain`. */
+  /** Amounts are in CNY, only `total_gain` is in the display currency. */
   summary?: {
     total_amount?: number
     /** The value of the holdings whose change is known. */
@@ -203,10 +203,10 @@ export interface DailyQuotes {
     total_gain?: number
     total_pct?: number
   }
-  /** Whether the Chinese stock exchanges are open. */
+  /** The phase of the trading day on the Chinese stock exchanges. */
   market_status?: MarketStatus | ''
   market_sessions?: MarketSession[]
-  /** The day to which today's profit belongs. */
+  /** The Chinese trading day whose profit is shown as today's. */
   ref_date?: string
   display_currency?: string
   /** The time of the quotes as YYYY-MM-DD HH:MM:SS. */

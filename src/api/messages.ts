@@ -24,7 +24,7 @@ export interface NotificationActionData {
   feedback_id?: string | number
   params?: Record<string, unknown>
   url?: string
-  /** Used if the first URL can't be opened. */
+  /** Used if `url` can't be opened. */
   backup_url?: string
 }
 
@@ -36,7 +36,7 @@ export interface UnreadCount {
 /** Which notifications to return. Default: all. */
 export type NotificationFilter = 'unread' | 'important' | 'normal'
 
-/** Newest first. */
+/** A page of notifications, newest first. */
 export interface NotificationPage {
   list: Notification[]
   /** The number of matching notifications. */
@@ -56,16 +56,14 @@ export interface VersionInfo {
   build: number
   title: string
   changelog: string
-  /** A page that explains the release. */
   detail_url: string
   store_url: string
-  /** Used if the first URL can't be opened. */
+  /** Used if `store_url` can't be opened. */
   store_backup_url: string
 }
 
 export type UpdateLevel = 'normal' | 'important'
 
-/** The response of GET "/versions/check". */
 export interface VersionCheckResult {
   has_update: boolean
   /** The version to offer, if `has_update`. */

@@ -30,14 +30,13 @@ export interface AdminTask {
   name: string
   display_name: string
   description: string
-  /** Empty if the task belongs to no group. */
   group?: string
   category?: string
-  /** The schedule as a text. */
+  /** The schedule for display, e.g. "每天 03:30". */
   schedule: string
-  /** Whether it runs on schedule. */
+  /** Whether the task runs on schedule. */
   enabled: boolean
-  /** Whether operators can start it. */
+  /** Whether operators can start the task. */
   triggerable: boolean
   manual_actions?: AdminTaskAction[]
 }
@@ -49,16 +48,15 @@ export interface TaskExecution {
   job_id: string
   job_name: string
   status: 'pending' | 'running' | 'success' | 'failed' | 'timeout'
-  /** The server that executed it. */
+  /** The server that executed the task. */
   instance_name?: string
   trigger_source_display: string
   scheduled_at: string
   executed_at?: string
   completed_at?: string
-  /** Only while it is running. */
+  /** Only while the task is running. */
   elapsed_seconds?: number
   duration_ms?: number
-  /** The result as a text. */
   result_summary?: string
 }
 
@@ -99,7 +97,6 @@ export interface VersionDraft {
   /** The dialog's title. Null: the version's name. */
   title: string | null
   changelog: string
-  /** The URL of an article with details. */
   detail_url: string | null
   /** The app stores whose users are offered the version; null for all. */
   channels: string[] | null

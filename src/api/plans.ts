@@ -72,7 +72,7 @@ export interface RecurringRecord {
   asset_code?: string
   asset_type?: string | null
   portfolio_name?: string
-  /** Why it failed, was undone or was changed. */
+  /** Why the execution failed, was undone or was changed. */
   failure_reason?: string | null
   can_unrevoke?: boolean
 }

@@ -13,7 +13,7 @@ export interface CurrencySummary {
 }
 
 export interface AssetTypeSummary {
-  /** "system" for listed assets; other values for custom assets. */
+  /** "system" for assets with a market price; other values for custom assets. */
   type: string
   amount: number
   original_amount?: Figure

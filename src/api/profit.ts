@@ -3,7 +3,8 @@ import { get, queryParams, record } from './endpoint'
 import type { CoverageCounts, DailyProfitDetail } from './profitRanks'
 
 /**
- * Amounts are in CNY, those with `_original` in `currency`, those with `display_` in the user's; rates are fractions.
+ * A figure of this file: amounts are in CNY, those with `_original` in `currency`, those with `display_` in the
+ * user's currency; rates are fractions.
  */
 type Figure = number | null
 
@@ -17,7 +18,7 @@ export interface ProfitOverview {
   cumulative_pnl: Figure
   cumulative_pnl_original: Figure
   display_cumulative_pnl: Figure
-  /** How many holdings have a cost; null if none can have one. */
+  /** The fraction of holdings with a known cost: `maintained_assets` / `total_assets`. Null if the total is 0. */
   cost_coverage: Figure
   maintained_assets: number
   total_assets: number

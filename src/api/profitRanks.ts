@@ -5,7 +5,7 @@ import type { PnlMode } from './home'
 type Figure = number | null
 
 /**
- * The largest gains and losses. Amounts are in CNY, those with `display_` in the user's currency, which decides
+ * The largest gains and losses. Amounts are in CNY, those with `display_` in the user's currency. The latter decide
  * whether a row is a gain or a loss. Rates of return are fractions, annual returns percentages.
  */
 export interface Ranking<Row> {
@@ -76,10 +76,10 @@ export interface CoverageCounts {
 export type XirrAssetRow = RankedHolding & { xirr: Figure }
 export type XirrPortfolioRow = RankedPortfolio<XirrAssetRow> & { xirr: Figure }
 
-/** The profit of each holding and portfolio on one day. */
+/** The profit of one holding on one day. */
 export interface DailyAssetRow extends RankedHolding, Profit {
   return_rate: Figure
-  /** Sold completely since then. */
+  /** Whether all units have been sold since the day of this profit. */
   is_cleared?: boolean
 }
 
@@ -97,7 +97,7 @@ export interface DailyPortfolioRow extends Profit {
 export interface ProfitContributions<Row> {
   profit_top: Row[]
   loss_top: Row[]
-  /** Without a figure for the day yet. */
+  /** Rows without a figure for the day yet. */
   pending?: Row[]
 }
 
@@ -116,7 +116,7 @@ export interface TodayProfitRanking extends DailyProfitDetail {
   pnl_mode: PnlMode
   updated_count: number
   total_count: number
-  /** How many of the pending holdings can't have a profit yet, as they were added only now. */
+  /** How many pending holdings are too new for a daily profit, as it needs two prices. */
   pending_no_baseline_count?: number
 }
 

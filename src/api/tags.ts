@@ -16,7 +16,7 @@ export interface TagType {
   is_system?: boolean | null
   /** If missing, the type is enabled. */
   is_enabled?: boolean | null
-  /** "analysis" or empty: charts and plans can group by this type. */
+  /** If empty or "analysis", charts and allocation plans can group by this type. */
   usage?: string | null
   create_time?: string | null
   values: TagValue[]
@@ -89,8 +89,7 @@ export interface TagFilterParams {
   sort_by?: 'market_value'
   sort_order?: 'desc'
   /**
-   * Only holdings that a chart with this scope includes. Excludes closed positions, and includes cash if the scope is
-   * everything.
+   * Limits the search to what a chart with this scope contains: no closed positions, but cash if the scope is "all".
    */
   scope?: AssetScope
 }

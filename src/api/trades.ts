@@ -21,7 +21,7 @@ export interface FeeDetail {
 export interface FeeItem {
   key: string
   label: string
-  /** Hidden until the user adds it. Its name can be changed. */
+  /** Hidden until the user adds this fee, whose name can be changed. */
   optional: boolean
 }
 
@@ -90,11 +90,10 @@ export interface TransactionPreviewResult {
   position_pnl?: number | null
 }
 
-/** The response after recording a transaction. */
 export interface TransactionCreated {
   id: string
   asset_id: string
-  /** Set if the transaction is dated before the last calibration, so that it doesn't change the profit. */
+  /** Set if the transaction is dated before the last baseline, so that it doesn't change the profit. */
   anchor_warning?: string | null
 }
 
@@ -142,7 +141,7 @@ export interface Transaction {
   is_simple?: boolean
   is_pending?: boolean
   nav_ready?: boolean
-  /** Why an order couldn't be executed with its price. */
+  /** Why a pending order couldn't be executed after its net asset value was published. */
   failure_reason?: string | null
   is_hk_connect?: boolean
   create_time?: string
@@ -152,7 +151,7 @@ export interface Transaction {
 export interface TransactionDetail extends Transaction {
   as_of_date: string
   update_time?: string | null
-  /** Set if it has a counterpart. */
+  /** Set if another transaction was created with this one, in the linked asset. */
   linked_group_id: string | null
   linked_counterpart: {
     transaction_id?: string | null
@@ -202,7 +201,7 @@ export interface PendingTransaction {
   direction: 'buy' | 'sell'
   nav_date: string
   nav_ready: boolean
-  /** Why it couldn't be executed with its price. */
+  /** Why the order couldn't be executed after its net asset value was published. */
   failure_reason?: string | null
   nav_price?: number | null
   /** For a purchase, includes the fee. */
@@ -230,7 +229,7 @@ export interface PendingTransactionRecord {
   portfolio_id?: string
   portfolio_name?: string
   nav_date?: string
-  /** "revoked": its transaction has been deleted since. */
+  /** "revoked": the order's transaction has been deleted since. */
   status: 'completed' | 'revoked' | (string & {})
   /** "auto": executed without the user. */
   complete_mode?: 'auto' | 'manual' | (string & {})
@@ -345,7 +344,7 @@ export const updateTransaction = put(
   jsonBody<Partial<TransactionPayload>>(),
 )
 export const deleteTransaction = remove('/transactions/:id', noContent)
-/** At most 200 at a time, including pending and simple ones. */
+/** Deletes at most 200 transactions at a time, also pending orders and those with only an amount. */
 export const deleteTransactions = post(
   '/transactions/batch-delete',
   record<BatchDeleted>(),

@@ -25,7 +25,7 @@ export interface ValuationAsset {
   remark: string | null
 }
 
-/** Newest first. */
+/** `records` is sorted newest first. */
 export type ValuedAsset = ValuationAsset & { records: ValuationRecord[] }
 
 export interface ValuationSummary {
