@@ -33,7 +33,10 @@ export function annualReturn(flows: DatedAmount[]): number | undefined {
   return undefined
 }
 
-/** The value decreases as the rate rises. Combines bisection with the secant method. */
+/**
+ * Finds the rate at which the value is 0. The value is positive at `low` and negative at `high`. Combines bisection
+ * with the secant method.
+ */
 function findZero(valueAt: (rate: number) => number, low: number, high: number): number {
   let atLow = valueAt(low)
   let atHigh = valueAt(high)

@@ -18,9 +18,9 @@ export interface Book {
   entries(holdingId: string): Entry[]
   entry(id: string): Entry | undefined
   valuation(holding: Holding): Valuation
-  /** The day to which all totals of daily profit refer; see `profitDay`. */
+  /** The day of all daily profit totals: today from its first closing prices on, otherwise an earlier day. */
   readonly profitDay: string
-  /** The state of a listed holding on `profitDay`, or on its last day before. */
+  /** The state of a listed holding on its last day with a price up to `profitDay`. */
   countedDay(holding: Holding): DayPosition | undefined
   /** The figures of a listed holding on each day with a price. */
   days(holding: Holding): HoldingDays
@@ -28,7 +28,7 @@ export interface Book {
   instrument(id: string): Instrument | undefined
   /** Funds that aren't in the catalogue, from the user's imported files. */
   ownFunds(): Instrument[]
-  /** Adds the fund's prices. They replace known ones of the same days. */
+  /** Stores the fund and adds its prices, which replace existing ones of the same days. */
   saveFund(fund: OwnFund): Instrument
   saveHolding(holding: Holding): void
   /** Also removes its entries. */

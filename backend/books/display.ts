@@ -20,8 +20,8 @@ export function mainCurrency(account: Account): string {
 }
 
 /**
- * Whether profits are shown with the part caused by exchange rates. Only in CNY, as only exchange rates to CNY are
- * known.
+ * Whether profits are shown with the part caused by exchange rates. Only possible for totals in CNY, as only exchange
+ * rates to CNY are known.
  */
 export const showsFxProfit = (account: Account): boolean =>
   mainCurrency(account) === 'CNY' && account.setting('display_fx_pnl') !== false
@@ -30,7 +30,7 @@ export const showsFxProfit = (account: Account): boolean =>
 export const settlementCurrency = (holding: Holding) =>
   holding.is_hk_connect ? 'CNY' : holding.original_currency
 
-/** The currency of a portfolio's totals: the chosen one, or else the only one of its holdings, or else the user's. */
+/** A portfolio's currency for totals: the chosen one, or else the one its holdings share, or else the user's. */
 export function portfolioCurrency(account: Account, portfolio: StoredPortfolio): string {
   const chosen = portfolio.settings.display_currency.toUpperCase()
   if (isCurrency(chosen)) return chosen

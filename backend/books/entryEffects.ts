@@ -18,7 +18,7 @@ export const isOpeningBaseline = (entry: Entry) => isBaseline(entry) && entry.su
 
 type Effect = (position: Position, entry: Entry, market: Market) => void
 
-/** The effect of each type of entry on a holding. */
+/** By entry type. */
 export const effects: Partial<Record<string, Effect>> = {
   buy(position, entry) {
     markTraded(position)
@@ -92,7 +92,10 @@ export function applyAmountOnly(position: Position, entry: Entry): void {
   position.hasAmountsOnly = true
 }
 
-/** A trade after a baseline: figures of the baseline are no longer the user's own. */
+/**
+ * Marks the baselines as followed by a trade: cost and profit are then calculated, not exactly as the user stated
+ * them.
+ */
 function markTraded({ costBaseline, profitBaseline }: Position) {
   if (costBaseline) costBaseline.passed = true
   if (profitBaseline) profitBaseline.passed = true
@@ -154,8 +157,8 @@ function valuation({ date, original_price, price }: Entry, market: Market): Valu
 const isReached = (quantity: number, traded: number) => Math.abs(quantity - traded) <= traded * 0.01
 
 /**
- * Whether transactions that were recorded later lead to the quantity of the opening baseline. Cost and profit are
- * calculated from them then.
+ * Whether transactions that the user added later explain the quantity of the opening baseline. If so, cost and profit
+ * are calculated from them.
  */
 const isExplained = ({ quantity, flowsComplete, hasAmountsOnly }: Position, entry: Entry) =>
   quantity > 0 && flowsComplete && !hasAmountsOnly && isReached(entry.quantity ?? 0, quantity)

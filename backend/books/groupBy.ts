@@ -1,4 +1,4 @@
-/** Groups items by key. Groups and items keep their order. */
+/** Groups and items keep their order. */
 export function groupBy<Item>(items: Item[], key: (item: Item) => string): Map<string, Item[]> {
   const groups = new Map<string, Item[]>()
   for (const item of items) {

@@ -41,7 +41,6 @@ export const newHolding: Omit<Holding, 'id' | 'portfolio_id' | 'name' | 'create_
 export const unitsFor = ({ type }: Holding, amount: number, price: number) =>
   round(amount / price, ['stock', 'stock_us', 'stock_hk', 'gold'].includes(type ?? '') ? 4 : 2)
 
-/** The trading days of the holding. */
 export function calendarOf(holding: Holding | undefined): Calendar {
   const market = findInstrument(holding?.system_asset_id)?.market ?? 'a'
   return holding?.is_hk_connect ? 'connect' : market
@@ -51,10 +50,7 @@ export function requireHolding({ book }: Account, id: unknown): Holding {
   return (typeof id === 'string' ? book.holding(id) : undefined) ?? fail(404, '资产不存在或已删除')
 }
 
-/**
- * The listed asset, if it has a changing price and pays dividends; undefined for custom assets and money-market
- * funds.
- */
+/** The listed asset. Undefined for custom assets, and for money-market funds, as their price never changes. */
 export function pricedInstrument({ system_asset_id }: Holding): Instrument | undefined {
   const instrument = findInstrument(system_asset_id)
   return instrument && !isMoneyMarketFund(instrument) ? instrument : undefined

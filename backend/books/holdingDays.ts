@@ -137,7 +137,7 @@ const none: PriceSeries = { days: new Int32Array(), price: new Float64Array(), r
 
 export function holdingDays(
   holding: Holding,
-  /** The entries known today. */
+  /** Only entries up to today. */
   entries: Entry[],
   today: string,
 ): HoldingDays {

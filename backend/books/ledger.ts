@@ -10,7 +10,7 @@ import { emptyPosition, zeroMoney, type Market, type Position, type ProfitBasis 
 export function replayHolding(
   entries: Entry[],
   market: Market,
-  /** The last day with a published price. Income paid in units (money market funds) is only added up to this day. */
+  /** The last day with a published price. Until this day, the income of money-market funds is added as units. */
   published: string,
 ): (date: string) => Position {
   const position = emptyPosition()
@@ -29,8 +29,8 @@ export function replayHolding(
 }
 
 /**
- * Replays a holding up to today, and remembers its state on each day after `since`, which saves another replay for
- * those.
+ * Replays a holding up to today. Remembers its state on each day after `since`, so that these days need no other
+ * replay.
  */
 export function replayToToday(
   entries: Entry[],
@@ -87,7 +87,7 @@ const growth = (market: Market, from: string | undefined, to: string) =>
 /** A custom asset has no units: its entries change its value, in its own currency. */
 export function replayValue(entries: Entry[]): {
   value: number
-  /** The value with which the asset was added. Transfers dated earlier change it, too. */
+  /** The value with which the asset was added. It counts from the start, even if there are earlier transfers. */
   initialValue: number
   changes: { entry: Entry; amount: number }[]
 } {

@@ -96,7 +96,6 @@ function priceFund({ heldFunds, entries }: Pages, fund: OwnFund): Instrument {
   return listOwnFund({ ...fund, knownPrices })
 }
 
-/** Returns a cached value, or calculates it. */
 function getOrCreate<Value>(cache: Map<string, Value>, id: string, workOut: () => Value): Value {
   let value = cache.get(id)
   if (value === undefined) {

@@ -12,11 +12,11 @@ export interface OtherAsset {
   currency: string
   /** Oldest first. */
   worth: DayWorth[]
-  /** The date on which it was recorded. */
+  /** The date on which the user added it. */
   recorded_on: string
 }
 
-/** The category of all these assets. */
+/** The category of every `OtherAsset`. */
 export const otherAssetClass = '其他类'
 
 /** Today's value in its own currency, in CNY and in the display currency. */

@@ -31,7 +31,7 @@ export interface Baseline {
   passed: boolean
 }
 
-/** What is needed to calculate the profit between two days. */
+/** The figures needed to calculate the profit between two days. */
 export interface ProfitBasis {
   quantity: number
   /** Net investment: purchases minus sales and cash dividends. */
@@ -48,7 +48,10 @@ export interface Position extends ProfitBasis {
   /** Cash dividends on the units held now. */
   dividends: Money
   allDividends: Money
-  /** Profit stated by the user in a baseline; undefined if the profit since the beginning is unknown. */
+  /**
+   * The total profit stated in a baseline, minus the profit calculated up to its date. Undefined if the total profit
+   * is unknown.
+   */
   enteredWith?: Money
   /** Units were added or removed without a price, so only the user can state cost and profit. */
   corrected: boolean
@@ -108,11 +111,11 @@ export function emptyPosition(): Position {
   }
 }
 
-/** Profit since the beginning, without what a baseline stated. */
+/** Profit since the beginning, without the profit stated in a baseline. */
 export const earned = ({ invested, counted }: ProfitBasis, value: Money): Money =>
   subtract(subtract(value, invested), counted)
 
-/** Profit since the beginning, including what a baseline stated. */
+/** Profit since the beginning, including the profit stated in a baseline. */
 export function cumulativeProfit(position: Position, value: Money): Money | undefined {
   return position.enteredWith && add(earned(position, value), position.enteredWith)
 }

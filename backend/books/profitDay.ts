@@ -5,7 +5,7 @@ import { newestPrice } from '../market/prices'
 import type { Holding } from '../schema/assets'
 import type { Book } from './book'
 
-/** A user's own funds only get prices from imported files, so they aren't waited for. */
+/** Whether a market publishes the holding's prices. A user's own fund only has prices from imported files. */
 function hasMarket({ system_asset_id }: Holding): boolean {
   const instrument = findInstrument(system_asset_id)
   return instrument !== undefined && !instrument.knownPrices
@@ -42,8 +42,7 @@ export function profitDay(book: Book, today: string, hasClosed: boolean): string
 }
 
 /**
- * The day whose price is still missing for the holding's daily profit. A new holding has no daily profit before its
- * second price.
+ * Why the holding has no daily profit yet: its price of the day isn't published, or it is new and has only one price.
  */
 export function missingPriceDay(
   book: Book,

@@ -2,7 +2,7 @@ import { round } from '../../src/api/numbers'
 import type { Money } from './position'
 import type { Valuation } from './valuation'
 
-/** A profit as a percentage of its base; both in the display currency of the profit. */
+/** A profit as a percentage of its base. Both must be in the same currency. */
 export const rateOf = (profit: number | undefined, base: number | undefined): number | undefined =>
   profit !== undefined && base !== undefined && base > 0 ? round((profit / base) * 100, 2) : undefined
 

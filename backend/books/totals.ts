@@ -50,10 +50,13 @@ export interface Totals {
   fx: { daily?: number; position?: number; cumulative?: number }
   interest?: Total
   interestOriginal?: { amount: number; currency: string }
-  /** Set if all listed holdings have the same foreign currency. */
+  /** Set if all holdings with a market price share a foreign currency. */
   original?: { currency: string; daily?: number; position?: number; cumulative?: number }
   currencies: CurrencySummary[]
-  /** The number of listed holdings with daily prices, how many have today's, and the latest date. */
+  /**
+   * Holdings with daily prices: their number, how many have a daily profit, how many are too new for one, and the
+   * date of the latest price.
+   */
   priced: number
   updated: number
   withoutBaseline: number
@@ -114,7 +117,7 @@ function dayTotals(book: Book, holdings: Holding[], currency: string) {
     const day = book.countedDay(holding)
     if (!day) return []
     const { date, rate, value, daily, dailyOpening } = day
-    // The holding has no price on that day, but its value is part of the total.
+    // Without a price on `profitDay`, a holding has no daily profit, but its value counts for the rate of return.
     if (date !== profitDay) return { holding, date, rate, opening: value }
     return { holding, date, rate, daily, opening: dailyOpening }
   })
@@ -205,11 +208,11 @@ function currencySummaries(counted: ValuedHolding[]): CurrencySummary[] {
     .sort((one, other) => other.amount - one.amount)
 }
 
-/** A profit in the foreign currency that all listed holdings share, or else in CNY. */
+/** A profit in the foreign currency that the holdings share (see `Totals.original`), or else in CNY. */
 export const ownProfit = (totals: Totals, name: 'daily' | 'position' | 'cumulative'): number | null =>
   (totals.original ? totals.original[name] : totals[name]?.cny) ?? null
 
-/** Holdings without a profit yet aren't waited for, as they were added today. */
+/** "live" until the prices of the day are complete. Holdings that are too new for a daily profit don't count. */
 export const pnlMode = ({ updated, withoutBaseline, priced }: Totals): PnlMode =>
   updated + withoutBaseline < priced ? 'live' : 'settled'
 

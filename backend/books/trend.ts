@@ -40,7 +40,10 @@ function trendDates(from: string, to: string, points: number): string[] {
   return dates.reverse()
 }
 
-/** The first day on which a holding's value is recorded. */
+/**
+ * The day on which a holding's history starts: with its first entry or, without `withEarlier`, not before the user
+ * added it to the app.
+ */
 function recordedSince(book: Book, holding: Holding, withEarlier: boolean): string | undefined {
   const first = book.valuation(holding).steps[0]?.date
   if (!first || withEarlier) return first
@@ -48,7 +51,7 @@ function recordedSince(book: Book, holding: Holding, withEarlier: boolean): stri
   return first > created ? first : created
 }
 
-/** The value in CNY on each date; 0 before the holding began. The last date is today. */
+/** The value in CNY on each date; 0 before the holding began. The last date must be today. */
 function valuesOn(book: Book, holding: Holding, dates: string[], since: string): number[] {
   const { steps, value } = book.valuation(holding)
   const instrument = findInstrument(holding.system_asset_id)
@@ -71,8 +74,8 @@ function valuesOn(book: Book, holding: Holding, dates: string[], since: string):
 }
 
 /**
- * The days of a cash account. A trade changes cash and its holding on the same day. The account starts on the day it
- * was first used.
+ * The days of a cash account, for a trend that starts when the user began recording. Earlier entries count on the day
+ * on which their holding was added or, without a holding, the account was first used.
  */
 function cashDaysOf({ book }: Account, currency: string, holdingsSince: Map<string, string>): CashDay[] {
   const entries = book.cash.entries(currency)
@@ -88,7 +91,7 @@ export interface TrendPart {
   /** The id of a holding, a currency, or the key of another asset. */
   key: string
   since: string
-  /** In CNY. The last date is today. */
+  /** Returns values in CNY. The last date must be today. */
   on(dates: string[]): number[]
 }
 

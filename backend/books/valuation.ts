@@ -32,7 +32,7 @@ import {
   type ProfitBasis,
 } from './position'
 
-/** All figures of one holding on one day, rounded as shown, so that totals are sums of them. */
+/** All figures of one holding on one day, rounded as on screen, so that totals are sums of displayed figures. */
 export interface Valuation {
   quantity: number
   quote?: Quote
@@ -81,7 +81,6 @@ export interface DayPosition extends Pick<
   date: string
 }
 
-/** Rounded as shown. */
 const cents = ({ own, cny }: Money): Money => moneyOf(round(own, 2), round(cny, 2))
 
 export function marketOf(instrument: Instrument, currency: string): Market {
@@ -184,7 +183,6 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
   }
 }
 
-/** A day with a price, and its exchange rate. */
 export interface MarketDay {
   date: string
   price: number
@@ -200,13 +198,12 @@ const marketDay = (instrument: Instrument, date: string): MarketDay => ({
 export const dayBefore = (instrument: Instrument, date: string): MarketDay =>
   marketDay(instrument, tradingDateBefore(instrument.market, date))
 
-/** The state of a listed holding at the end of a day. */
 export interface EndOfDay {
   quantity: number
   value: Money
   /** The profit since the beginning. */
   earned: Money
-  /** See `Position`. */
+  /** See `ProfitBasis`. */
   counted: Money
   paid: Money
 }
@@ -229,8 +226,8 @@ export function endOfDay(
 
 /**
  * The only calculation of daily profit: total profit at the end of the day minus total profit at the end of the
- * previous day. So the days add up to the cumulative profit, minus what the opening baseline stated. A new holding
- * has no profit before its second price.
+ * previous day. So the days add up to the cumulative profit, minus the profit stated in the opening baseline. A new
+ * holding has no profit before its second price.
  */
 export function profitOfDay(before: EndOfDay, evening: EndOfDay): Pick<Valuation, 'daily' | 'dailyOpening'> {
   const daily = cents(subtract(evening.earned, before.earned))
@@ -266,7 +263,7 @@ function unitCost({ cost }: Position, quantity: number): Money | undefined {
   return { own: round(cost.own / quantity, 4), cny: round(cost.cny / quantity, 4) }
 }
 
-/** A cost from a baseline is valid until the next trade, a profit only until the next price. */
+/** The cost stated in a baseline counts as confirmed until the next trade, the profit only until the next price. */
 function statuses(
   { cost, costBaseline, enteredWith, profitBaseline, corrected }: Position,
   instrument: Instrument,
@@ -301,8 +298,8 @@ function returnOf(
 }
 
 /**
- * The profit of a custom asset as entered by the user: with the last correction that contains it, or else for the
- * asset.
+ * The profit that the user entered for a custom asset: with the last correction that contains a profit, or else for
+ * the asset itself.
  */
 function manualProfits(holding: Holding, entries: Entry[]) {
   const latestStated = (name: keyof ManualProfits) =>

@@ -25,7 +25,7 @@ import {
 } from './lookThrough'
 import { allOwned, partOf } from './ownedAssets'
 
-/** The user's equity, split into individual companies, with all totals. */
+/** The user's investment in equity, by company and by industry, with its totals. */
 function equityFigures(account: Account, standard: IndustryStandard) {
   const currency = mainCurrency(account)
   const owned = allOwned(account, currency)
@@ -84,7 +84,7 @@ export function allocationAnalysis(account: Account, standard: IndustryStandard)
   )
   const wealth = wealthOf(account, currency)
   const system = totalOf(owned.filter(({ instrument }) => instrument))
-  // An overdrawn cash account reduces the assets that aren't listed.
+  // Total assets minus listed ones. Not added up from `owned`, which excludes overdrawn cash accounts.
   const custom = {
     cny: round(wealth.total.cny - system.cny, 2),
     display: round(wealth.total.display - system.display, 2),
@@ -166,7 +166,7 @@ function penetrationItem(key: HoldingMethod, name: string, color: string, equiti
   }
 }
 
-/** The concentration of the holdings, for home. */
+/** The concentration of the holdings, for the home page. */
 export function configurationSummary(account: Account): ConfigurationSummary {
   const { owned, total, concentration: details } = equityFigures(account, 'sw')
   const system = totalOf(owned.filter(({ instrument }) => instrument))

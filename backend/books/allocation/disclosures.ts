@@ -9,7 +9,7 @@ import { totalOf } from '../totals'
 import { companyNames } from './lookThrough'
 import { allOwned, largestFirst } from './ownedAssets'
 
-/** The components of an index or a fund, with the user's investment in it. */
+/** The functions below return the components of an index or a fund, with the user's investment in it. */
 
 export function indexDetail(account: Account, code: string): IndexDetail {
   const currency = mainCurrency(account)

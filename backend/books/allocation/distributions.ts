@@ -25,10 +25,9 @@ const colors = [
 const unsetColor = '#C0C4CC'
 export const colorAt = (index: number) => colors[index % colors.length]!
 
-/** Assets without the attribute. This slice is the last one, as in the user's charts. */
+/** The slice for assets without a category, market or risk level. It comes last, as in the user's own charts. */
 const unset = { key: 'unset', name: unclassified }
 
-/** The slice to which an asset belongs. */
 function sliceOf(owned: Owned, by: Distribution): { key: string; name: string } {
   const value = owned[by]
   if (!value) return unset
@@ -56,7 +55,7 @@ export function slicesBy(owned: Owned[], by: Distribution): Slice[] {
 /** E.g. "占总资产 12.5%". */
 export const shareLabel = (whole: string, percent: number) => `占${whole} ${round(percent, 1).toFixed(1)}%`
 
-/** A percentage of total assets, calculated as on all other pages. */
+/** A percentage of total assets. */
 export const ratioOf = ({ shareOf }: Wealth, cny: number) => shareOf(cny) * 100
 
 const sliceRecords = (wealth: Wealth, slices: Slice[]): AllocationSlice[] =>

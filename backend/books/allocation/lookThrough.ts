@@ -18,7 +18,7 @@ export interface Equity {
   owned: Owned
   instrument: Instrument
   method: HoldingMethod
-  /** The index whose weights are used. If a fund's index is unknown, its own report is used. */
+  /** The index whose weights are used. Undefined if the fund's own report is used instead. */
   index?: Index
   contents?: Contents
   exposures: Exposure[]
@@ -127,7 +127,7 @@ export const topStocks = (
   }))
 
 const levels = ['very_low', 'low', 'mid', 'high', 'very_high'] as const
-/** The percentages at which the next level begins. */
+/** The percentages at which the next level of concentration begins. */
 const steps = { top10: [20, 35, 50, 70], industries: [35, 50, 65, 80] }
 
 /** Rates the largest companies and the largest industries; the worse result counts. */

@@ -27,7 +27,7 @@ import {
 } from './lookThrough'
 import { allOwned, largestFirst, partOf, type Owned } from './ownedAssets'
 
-/** The user's holdings behind each figure of the allocation. */
+/** The functions below list the user's holdings behind each figure of the allocation. */
 
 const titles: Record<Distribution, string> = {
   category: '资产大类分布',
@@ -80,7 +80,7 @@ export function assetBreakdown(account: Account, type: string, key: string): Ass
   }
 }
 
-/** Splits the holdings of one type into the part whose companies are known, and the rest. */
+/** Splits the holdings of one `HoldingMethod` into the part whose companies are known, and the rest. */
 function equityBreakdown(account: Account, owned: Owned[], key: string, currency: string): AssetBreakdown {
   const all = lookThrough(account, owned)
   const equities = all.filter(({ method }) => method === key)
@@ -124,7 +124,7 @@ export interface ContributionQuery {
   standard: IndustryStandard
 }
 
-/** The origin of a slice: the user's holdings in it, or the companies within them. */
+/** Returns the user's holdings in a slice of a chart or, depending on `view`, the assets or companies behind them. */
 export function contributionDetail(account: Account, params: ContributionQuery): ContributionDetail {
   const currency = mainCurrency(account)
   const owned = allOwned(account, currency)

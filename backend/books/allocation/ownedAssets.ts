@@ -11,14 +11,13 @@ import { sumOf, type Total } from '../totals'
 /** Any part of total assets: a holding, cash or another asset, with the attributes for grouping. */
 export interface Owned {
   key: string
-  /** Only for holdings in a portfolio. */
   holding?: Holding
   /** Only for listed assets. */
   instrument?: Instrument
   name: string
   portfolio: string
   value: Total
-  /** These attributes are empty if unknown. */
+  /** `category`, `market` and `risk` are empty if unknown. */
   category: string
   market: string
   risk: string

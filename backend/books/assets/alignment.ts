@@ -53,7 +53,10 @@ export function alignHolding(account: Account, holding: Holding, body: Body): { 
   return { id }
 }
 
-/** The price behind a value that differs from the market's, e.g. if the user's broker has no new price yet. */
+/**
+ * Returns a price if the typed value doesn't match the market price, e.g. because the user's broker has no new price
+ * yet.
+ */
 function typedPrice(value: number, quantity: number, price: number): number | undefined {
   const market = quantity * price
   const isMarket = Math.abs(value - market) <= 0.01 + market * 1e-5

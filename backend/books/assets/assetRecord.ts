@@ -49,7 +49,7 @@ export function recordSources(account: Account): RecordSources {
   }
 }
 
-/** For a few seconds after a write, cost and profit are reported as being calculated, like by the hosted service. */
+/** Imitates the hosted service, which calculates cost and profit for a few seconds after a write. */
 function inProgress(holding: Holding, now: number): ProfitStatus | undefined {
   const since = now - (holding.changed_at ?? 0)
   if (since < 0 || since >= 6000) return undefined
@@ -57,8 +57,8 @@ function inProgress(holding: Holding, now: number): ProfitStatus | undefined {
 }
 
 /**
- * The parts are written to one record. Merging objects would take ten times as long, which matters for lists of
- * hundreds.
+ * The functions below add their fields to one record. Merging objects would take ten times as long, which matters for
+ * lists of hundreds.
  */
 export function assetRecord(holding: Holding, figures: Valuation, sources: RecordSources): Asset {
   const instrument = findInstrument(holding.system_asset_id)

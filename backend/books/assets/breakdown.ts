@@ -104,7 +104,7 @@ function dropFigures(holding: Holding, figures: Valuation): DropFigures {
   }
 }
 
-/** Rounding differences are added to the largest part, the purchases. */
+/** Returns the profit and its parts. Rounding differences are added to the largest part, the purchases. */
 function explain(holding: Holding, flows: Entry[], figures: Valuation, today: string): Partial<FlowAnalysis> {
   const key = settledKey(holding)
   const amountOf = (entry: Entry) => (key === 'cny' ? entry.amount : entry.original_amount) ?? 0
@@ -200,8 +200,8 @@ function profitSwitches(holding: Holding, figures: Valuation): NonNullable<FlowA
 }
 
 /**
- * Records that the transactions are complete. With `opens`, also switches on the profit figures that can be
- * calculated.
+ * Stores that the user confirmed that no transaction is missing. With `opens`, also switches on the profit figures that
+ * can be calculated.
  */
 export function confirmRecords(account: Account, holding: Holding, opens: boolean) {
   const confirmed_at = account.clock.now().toISOString()

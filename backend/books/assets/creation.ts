@@ -70,8 +70,8 @@ function recordFirstBuy(account: Account, holding: Holding, body: Body) {
     date,
     quantity,
     original_amount: own,
-    // For Hong Kong Connect, the rate is calculated from the amount paid in CNY; otherwise, the amount in CNY from
-    // the rate.
+    // For Hong Kong Connect, the app calculates the rate from the CNY paid. Converting the rounded amount would give
+    // a slightly different sum.
     amount: round((holding.is_hk_connect ? paid : own) * rate, 2),
     original_fee: fee,
     fee: fee * rate,

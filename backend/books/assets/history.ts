@@ -41,7 +41,7 @@ export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
       price_cny: round(price * rate, 6),
       ...bothCurrencies('cost_amount', day.cost),
       ...bothCurrencies('daily_pnl', daily),
-      // Monthly and yearly returns are calculated from these, so they have more decimals than shown.
+      // Monthly and yearly returns are calculated from the daily ones, so these have more decimals than shown.
       daily_return: daily && opening > 0 ? round((daily[settled] / opening) * 100, 4) : null,
       ...bothCurrencies('holding_pnl', day.position),
       ...bothCurrencies('cumulative_pnl', day.cumulative),
@@ -82,7 +82,7 @@ function quoteDays(instrument: Instrument, today: string, isFund: boolean): Quot
   const last = latestQuote(instrument, today).date
   const first = `${Number(last.slice(0, 4)) - yearsOfQuotes}${last.slice(4)}`
   const events = dividendsBetween(instrument, first, last)
-  /** The adjustment for all later dividends, so that the latest price is unchanged. */
+  /** The factor by which each dividend lowers the price. Only earlier prices are multiplied by it. */
   const factors = events.map(
     ({ exDate, perUnit }) => 1 - perUnit / priceOn(instrument, shiftDays(exDate, -1)),
   )

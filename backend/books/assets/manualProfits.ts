@@ -5,8 +5,8 @@ import type { Holding } from '../../schema/assets'
 import type { ManualProfits } from '../../schema/trades'
 
 /**
- * Stores the profit that the user enters for a custom asset. Entered with a correction, it is deleted with the
- * correction; entered for the asset, it replaces those of all corrections.
+ * Stores the profit that the user enters for a custom asset. If it was entered with a correction, it is deleted with
+ * the correction; otherwise, it replaces the profits of all corrections.
  */
 export function saveManualProfits(account: Account, id: string, body: Body): Partial<Holding> {
   const { book, clock } = account

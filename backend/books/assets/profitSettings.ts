@@ -19,7 +19,7 @@ export const allFigures = ({ book, today }: Account, holding: Holding): Valuatio
 
 type Gap = Pick<ProfitConfig, 'tx_reason' | 'tx_missing_qty'>
 
-/** What is missing in the entries to calculate cost and profit. */
+/** Why cost and profit can't be calculated from the entries. */
 function missingData(holding: Holding, entries: Entry[], held: number, today: string): Gap {
   if (!entries.length) return { tx_reason: 'empty' }
   if (entries.some(({ type }) => type === 'adjustment')) return { tx_reason: 'adjusted' }
@@ -49,7 +49,7 @@ export function profitConfig(account: Account, holding: Holding): ProfitConfig {
   }
 }
 
-/** The days from the first entry until today, or until the last sale. */
+/** The number of days from the first entry until today or, for a closed position, until the last sale. */
 export function heldDays({ firstDate, clearedDate, cleared }: Valuation, today: string): number | null {
   if (!firstDate) return null
   return Math.max(0, daysBetween(firstDate, (cleared && clearedDate) || today))

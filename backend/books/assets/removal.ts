@@ -9,8 +9,8 @@ import { groupBy } from '../groupBy'
 import { removeMoney, unlinked } from '../trades/editing'
 
 /**
- * The trades that are undone when their holding is deleted, as if they were deleted one by one. A closed position is
- * left as it is, and so are counterparts of trades in other holdings.
+ * Returns the trades whose payments are undone when the holding is deleted. A closed position has none. Entries that
+ * only pay for trades in other holdings are left out.
  */
 function tradesToUndo({ book }: Account, holding: Holding): Entry[] {
   if (book.valuation(holding).cleared) return []
@@ -48,7 +48,7 @@ export function removeHoldings(account: Account, holdings: Holding[]): void {
   for (const { id } of holdings) removeHolding(account, id)
 }
 
-/** Counterparts in other holdings stay, as independent entries. */
+/** Deletes a holding and its data. Linked trades in other holdings stay, as independent entries. */
 function removeHolding(account: Account, id: string) {
   const { book } = account
   for (const { linked_transaction_id } of book.entries(id)) {

@@ -14,7 +14,7 @@ type ReadTrade = Pick<
 interface ListedTrade {
   holding: Holding
   trade: ReadTrade
-  /** The list contains equal trades, but this isn't a duplicate of them. */
+  /** The list contains an equal trade, e.g. another part of the same order, but this one isn't a duplicate. */
   isSeparate?: boolean
 }
 

@@ -13,7 +13,7 @@ import { findNamed, mayHaveName, instrumentsWithCode } from '../imports/namedIns
 import { duplicateHints } from './duplicateHint'
 import { readTradeTexts, nameBeside, type ReadTradeRow } from './tradeTexts'
 
-/** Whether a row belongs to this asset ("own"), possibly does ("unsure"), or belongs to the named other one. */
+/** Whether a row belongs to this asset ("own") or possibly does ("unsure"). Otherwise, the name of its asset. */
 function ownerOf({ texts }: ReadTradeRow, target: Instrument): 'own' | 'unsure' | { name: string } {
   const codes = texts.flatMap((text) => text.match(/(?<!\d)\d{5,6}(?!\d)/g) ?? [])
   if (codes.includes(target.code)) return 'own'
@@ -88,8 +88,8 @@ function isSameRow(one: ListedItem, other: ListedItem): boolean {
 }
 
 /**
- * Orders are often executed in equal parts at different times. Times are only compared within one picture, as the
- * same row may be read differently in another one.
+ * Whether a row is a separate trade, although an earlier one is equal: orders are often executed in equal parts at
+ * different times. Times are only compared within one picture, as another one may be read differently.
  */
 function isSeparate({ item, picture, digits }: ListedItem, earlier: ListedItem[]): boolean {
   const equal = earlier.filter((one) => facts.every((fact) => one.item[fact] === item[fact]))
@@ -106,11 +106,12 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
   const listed: ListedItem[] = []
   let rows_seen = 0
   for (const [picture, texts] of pictures.entries()) {
-    // A page about only this asset contains its name once, at the top.
+    // On a page about only this asset, the rows lack its name, but the top contains it.
     const isNamed = texts.some(
       ({ text }) => text.includes(target.code) || findNamed({ name: text }) === target,
     )
-    // A row of another picture can match only one row of this picture: equal trades within one picture are separate.
+    // Overlapping screenshots repeat rows, so compare rows with earlier pictures. Equal rows within one picture are
+    // separate trades.
     const earlier = [...listed]
     const read = readTradeTexts(texts, account.today)
     const rows = holding.is_hk_connect ? read.map(acceptCnyAmount) : read
@@ -133,7 +134,7 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
         continue
       }
       const [same] = earlier.splice(sameIndex, 1)
-      // Only the first picture decides to which asset the trade belongs.
+      // Use the picture with more data, but keep the first one's decision on whether the trade belongs to this asset.
       const { row_index, asset_match_warning } = same!.item
       if (presentFacts(item).length > presentFacts(same!.item).length)
         same!.item = { ...item, row_index, asset_match_warning }

@@ -13,7 +13,7 @@ import { calendarOf, requireHolding } from '../holding'
 const firstPrice = '2014-02-07'
 const maxDays = 366
 
-/** The days on which a rule would have run. A day without trading is replaced by the next trading day. */
+/** The days on which a recurring plan would have run. A day without trading is replaced by the next trading day. */
 function executionDays(market: Calendar, body: Body, from: string, to: string): string[] {
   const frequency = oneOf(body.frequency, ['daily', 'weekly', 'biweekly', 'monthly'], '频率')
   const weekday = readNumber(body.day_of_week, '执行日') ?? 1

@@ -59,11 +59,11 @@ function readFigures(today: string, holding: Holding, item: Body) {
 
 function fullEntry(account: Account, holding: Holding, figures: ItemFigures): Entry {
   const { type, sub_type, date, price, quantity, fee, amount, settled, remark, value } = figures
-  // For a trade paid in CNY, the fee is in CNY, too, and the exchange rate is calculated from the rest.
+  // If a trade was paid in CNY, so was its fee. The exchange rate is calculated from the amount without the fee.
   const traded = type === 'buy' ? settled - fee : settled
   const impliesRate = type !== 'dividend' && value > 0 && traded > 0
   const rate = impliesRate ? traded / value : rateOf(holding, date)
-  // If price and quantity are complete, the amount is calculated from them.
+  // If the amount is missing, it is calculated from price and quantity.
   const following = sub_type === 'cash' ? 0 : type === 'buy' ? round(value + fee, 2) : value
   const own = settled ? settled / rate : amount || following
   const inCny = settled
@@ -119,7 +119,8 @@ function settledAmount(holding: Holding, { settled_amount }: Body): number {
 }
 
 /**
- * In the holding's currency. For a taxed dividend, both the net and the gross amount, as lists may contain either.
+ * The amount in the holding's currency. For a taxed dividend, also the gross amount, as imported lists may contain
+ * either.
  */
 function amountsOf({ original_amount, amount, gross_amount, settlement_currency }: Entry): number[] {
   const own = original_amount ?? 0
@@ -128,8 +129,8 @@ function amountsOf({ original_amount, amount, gross_amount, settlement_currency 
 }
 
 /**
- * Whether two entries are the same trade: same day and type, and the same quantity, or the same amount if one has no
- * quantity.
+ * Whether two entries are the same trade: same day, type and quantity, and the same price or amount. If one has no
+ * quantity, the amount is enough.
  */
 export function isSame(one: Entry, other: Entry): boolean {
   if (one.date !== other.date || one.type !== other.type) return false
@@ -178,10 +179,7 @@ function inChronologicalOrder(entries: Entry[], times: Map<Entry, string>): Entr
   return (isNewestFirst ? entries.toReversed() : entries).toSorted(inTime)
 }
 
-/**
- * Books many past transactions. A conflict rejects all of them or only the conflicting ones, depending on
- * `conflict_policy`.
- */
+/** Books many past transactions. Duplicates are skipped or reject the whole batch, depending on `conflict_policy`. */
 export function recordBatch(account: Account, body: Body): SimpleBatchResult {
   const holding = requireHolding(account, body.asset_id)
   const items = readRecords(body.items, '补录记录')
@@ -191,7 +189,7 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
   const conflicts: BatchConflict[] = []
   const added: Entry[] = []
   const times = new Map<Entry, string>()
-  // All get the same time, so entries of one day keep the order in which they are booked.
+  // All entries get the same creation time, so those of one day keep the order in which they are booked.
   const create_time = account.clock.now().toISOString()
   const addedByDay = new Map<string, Entry[]>()
   items.forEach((item, index) => {
@@ -244,14 +242,14 @@ export function entryToCompare(holding: Holding, item: Body): Entry | undefined 
 }
 
 /**
- * Whether an entry is probably the same trade, although the list has no price, or its amount or quantity differs by a
- * fee of up to 5 %.
+ * Whether an entry is probably the same trade, although the imported list has no price, or its amount or quantity
+ * differs by less than 5 %, e.g. by a fee.
  */
 function isSimilar(recorded: Entry, entry: Entry): boolean {
   const isNear = (wanted: number | null | undefined, stored: number | null | undefined) =>
     !wanted || Math.abs((stored ?? 0) - wanted) < wanted * 0.05
   const { original_price, original_amount, amount, quantity } = recorded
-  // For Hong Kong Connect, lists contain amounts in CNY.
+  // For Hong Kong Connect, lists contain amounts in CNY, so compare with both stored amounts.
   const isNearAmount = [original_amount, amount].some((one) => isNear(entry.original_amount, one))
   return (
     (isNearAmount &&
@@ -308,7 +306,7 @@ const requireSimple = (account: Account, id: string): Entry => {
   return entry?.is_simple ? entry : fail(404, '记录不存在或已删除')
 }
 
-/** With price and quantity, the entry becomes a complete transaction. */
+/** Changes an entry with only an amount. With price and quantity, it becomes a complete transaction. */
 export function changeSimple(account: Account, id: string, body: Body) {
   const before = requireSimple(account, id)
   const holding = requireHolding(account, before.asset_id)

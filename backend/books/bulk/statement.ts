@@ -47,7 +47,7 @@ const otherWords: Record<string, keyof typeof directions> = {
 
 const maxTextLength = 2_000_000
 
-/** Splits a line of a table at commas, tabs or vertical bars. Quoted cells may contain the separator. */
+/** Splits a line of a table at commas, tabs or vertical bars. Quoted cells may contain commas. */
 function cellsOf(line: string, separator: string): string[] {
   if (separator !== ',') {
     // AI chats often write headings in bold.
@@ -61,7 +61,7 @@ function cellsOf(line: string, separator: string): string[] {
   return cells
 }
 
-/** A number such as 1,234.50 without quotes becomes two cells. */
+/** Whether a number such as 1,234.50 was split into two cells, as it had no quotes. */
 const hasSplitFigure = (cells: string[]) =>
   cells.some((cell, index) => /^\D?\d{1,3}$/.test(cell) && /^\d{3}(\.\d+)?\D?$/.test(cells[index + 1] ?? ''))
 
@@ -118,7 +118,7 @@ function readTable(text: string): Table | undefined {
   return format && { format, rows, summaries }
 }
 
-/** The amount without its sign, as the type of the trade determines it. */
+/** Parses a number without its sign: the type of the trade determines whether money was paid or received. */
 function figure(text = ''): number | null {
   const number = readWrittenNumber(text)
   return number === undefined ? null : Math.abs(number)
@@ -141,7 +141,7 @@ export function readStatement(account: Account, body: Body): StatementParseResul
     const holding = holdings.find((one) =>
       sameCode(code, findInstrument(one.system_asset_id)?.code ?? one.id),
     )
-    // A row without a code is a trade if it has a quantity and a price.
+    // A row with price and quantity is a trade. Without a code, it is reported as unmatched instead of being ignored.
     const isTrade = code ? word || cells.amount || cells.quantity : cells.price && cells.quantity
     if (!isTrade) ignored++
     else if (!holding) unmatched.set(code, (unmatched.get(code) ?? 0) + 1)

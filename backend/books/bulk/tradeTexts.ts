@@ -48,14 +48,14 @@ const labelsOf = ({ text, figure }: Word): Label[] => (figure ? [] : labelsIn(te
 const directions = [
   ['buy', /^买$|买入|申购|认购|定投|转入|\b(buy|bought)\b/i],
   ['sell', /^卖$|卖出|赎回|转出|沽出|\b(se[li1|]{2}|sold)\b/i],
-  // Many funds have 红利 in their names.
+  // 红利 within a text may belong to a fund's name.
   ['dividend', /分红(?!方式|型)|^红利$|红利(?=再投|转投|发放|派发|[到入]账)|股息|派息|\bdividend\b/i],
 ] as const
-/** Other movements of money, in lists that contain all of them. */
+/** Transfers, interest and taxes. Account statements list them between the trades. */
 const otherMoves =
   /^(银行转|银证|证券转|资金(转|划|存|取)|转账|充值|提现|存入|取出|入金|出金|利息|结息|批量利息|红利税|股息税)|归本$|^(deposit|withdrawal|interest|transfer|wire|fee|tax)\b/i
 const directionsOf = (text: string) => directions.filter(([, words]) => words.test(text))
-/** "买入卖出" are the filters of a list. */
+/** The type of a trade. Undefined if there are several, as "买入卖出" are the filters of a list. */
 const directionOf = (text: string) => {
   const inText = directionsOf(text)
   return inText.length === 1 ? inText[0] : undefined
@@ -73,10 +73,9 @@ export const nameBeside = (text: string) =>
 const isLabel = (text: string) => labelsIn(text).length > 0
 const startsRow = (text: string) => isLabel(text) || (text.length <= 4 && directionsOf(text).length > 0)
 
-/** A quantity may have as many digits as a code. */
+/** Whether a text is a known code. A quantity may have as many digits. */
 const isCode = (text: string) => /^\d{5,6}$/.test(text) && instrumentsWithCode(text).length > 0
 
-/** A trade as read from a row of a list. */
 export interface ReadTradeRow {
   /** The other texts in the row, e.g. the asset's name and code. */
   texts: string[]
@@ -105,7 +104,7 @@ function partsOfDate(text: string): (string | undefined)[] {
     /(?:(\d{1,2}) ?)?\b([A-Z][a-z]{2})[a-z]*\.? ?(?:(\d{1,2}),? ?)?(20\d\d)/.exec(text) ?? []
   const month = months.indexOf(name?.toLowerCase() ?? '') + 1
   if (month && (before ?? after)) return [year, String(month), before ?? after]
-  // Without 日 at its end, the day may be cut off.
+  // After 月, the day must end with 日: otherwise, its second digit may be missing.
   const match =
     /(?:(\d{4})年)?(\d{1,2})月(\d{1,2})日/.exec(text) ??
     /(?:(\d{4})[-/.])?(\d{1,2})[-/.](\d{1,2})(?=\d\d:|[^\d.页]|$)/.exec(text)
@@ -137,7 +136,10 @@ function widestGap(words: Word[]): number | undefined {
   return cut
 }
 
-/** Splits the words into rows, one per mark. The border is the widest gap between two marks. */
+/**
+ * Splits the words into rows, one per mark: the word for a trade's type, e.g. "买入". The border is the widest gap
+ * between two marks.
+ */
 function partRows(words: Word[], marks: Word[], top: number): Word[][] {
   const cuts = marks.map((mark, index) => {
     if (!index && top > -Infinity) return top
@@ -159,7 +161,7 @@ function identifyUnlabelled(unnamed: Figure[], labelled: ReadTradeRow['figures']
   const quantities = labelled.quantity ? [labelled.quantity] : unnamed.filter(({ unit }) => unit !== 'money')
   for (const quantity of quantities) {
     for (const price of prices) {
-      // Both orders give the same product: the price is the number with more decimals.
+      // Price and quantity can be swapped without changing the product: the price is the number with more decimals.
       if (
         price === quantity ||
         (!labelled.quantity && !labelled.price && price.rounding >= quantity.rounding)
@@ -184,7 +186,7 @@ const withoutSign = (figure: Figure): Figure => ({ ...figure, value: Math.abs(fi
 function loneAmount(unnamed: Figure[], direction: string, { quantity }: ReadTradeRow['figures']) {
   const [figure, ...more] = unnamed
   if (!figure || more.length || figure.unit === 'units' || figure.rounding < 0.005) return undefined
-  // Sales are often listed by quantity.
+  // In a sale, a number with two decimals may be the quantity.
   const isMoney = figure.unit === 'money' || (direction !== 'sell' && figure.rounding === 0.005)
   return isMoney && !(quantity && figure.value < quantity.value / 10) ? figure : undefined
 }
@@ -211,7 +213,8 @@ function dayHeadings(words: Word[], marks: Word[], today: string): Word[] {
 
 /**
  * The start of rows whose type couldn't be read, so that their figures aren't assigned to other rows. Found by their
- * dates: each row has its date at the same distance from its mark. Not possible if most rows have several dates.
+ * dates: in all rows, the date has the same distance from the word for the type. Not possible if most rows have
+ * several dates.
  */
 function unreadRows(words: Word[], marks: Word[], today: string): Word[] {
   const dated = words.filter(({ text, figure }) => !figure && !/至|~/.test(text) && dateIn(text, today))
@@ -237,7 +240,6 @@ function unreadRows(words: Word[], marks: Word[], today: string): Word[] {
     .map((word) => ({ ...word, box: { ...word.box, y: word.box.y - distance } }))
 }
 
-/** The labelled figures of a row, and the unlabelled ones. */
 function figuresIn(row: Word[], heads: Word[], direction: ReadTradeRow['direction']) {
   const labelled: ReadTradeRow['figures'] = {}
   const unnamed: Figure[] = []
@@ -247,10 +249,10 @@ function figuresIn(row: Word[], heads: Word[], direction: ReadTradeRow['directio
     const label = labelFor(word, row, heads, labelsOf)
     const { isChange, unit, value } = word.figure
     const figure = withoutSign(word.figure)
-    // In a sale, a positive change is money, as units decrease.
+    // In a sale, a number with a plus sign is money, as units decrease.
     if (isChange && !unit && value > 0 && direction === 'sell') figure.unit = 'money'
     if (label === 'other') continue
-    // A number with a unit of quantity is never money, whatever its column says.
+    // A number's unit takes precedence over the label of its column, except for fees.
     if (label === 'charge') charged += figure.value
     else if (figure.unit === 'units') labelled.quantity ??= figure
     else if (!label || (label === 'quantity' && figure.unit === 'money')) unnamed.push(figure)
@@ -271,7 +273,7 @@ function readRow(
   const dates = row.flatMap(({ text, figure }) => (!figure && dateIn(text, today, yearAbove)) || [])
   const [direction, words] = directionOf(mark.text) ?? ['' as const]
   const { labelled, unnamed } = figuresIn(row, heads, direction)
-  // Two numbers that were read as one can be split with the help of the third.
+  // Two numbers that were read as one are split where price times quantity gives the amount.
   const splits = row.flatMap(({ text, figure }) => (figure ? [] : twoFigures(text)))
   const identified = splits
     .map((two) => identifyUnlabelled(two.map(withoutSign), labelled))

@@ -4,7 +4,7 @@ import { round } from '../../../src/api/numbers'
 import type { UserRepository } from '../../accounts/userRepository'
 import type { StoredCashAccount } from '../../schema/cash'
 
-/** A day with movements, and the balance at its end. */
+/** A day with cash entries, and the balance at its end. */
 export interface CashDay {
   date: string
   received: number
@@ -18,7 +18,7 @@ export interface CashBook {
   /** In the order in which they were recorded. */
   entries(currency: string): CashEntry[]
   entriesOf(tradeId: string): CashEntry[]
-  /** The days with movements, oldest first. */
+  /** The days with entries, oldest first. */
   days(currency: string): CashDay[]
   saveAccount(account: StoredCashAccount): void
   saveEntry(entry: CashEntry): void
@@ -46,7 +46,7 @@ function put({ entries, byTrade }: Pages, entry: CashEntry) {
   if (entry.transaction_id) file(byTrade, entry.transaction_id, entry)
 }
 
-/** Sums up entries by day, oldest first. `dateOf` returns the day of an entry. */
+/** Sums up entries by day, oldest first. */
 export function cashDays(entries: Iterable<CashEntry>, dateOf: (entry: CashEntry) => string): CashDay[] {
   const days = new Map<string, CashDay>()
   for (const entry of entries) {

@@ -13,7 +13,7 @@ import { oneOf, readNumber, readText, type Body } from '../../input/body'
 import { groupBy } from '../groupBy'
 import { bookCash, cashAccounts, findCashAccount, requireCashAccount } from './cash'
 
-/** The entry with the current name and portfolio of its holding, or without them if they were deleted. */
+/** The entry with its holding's current name and portfolio, without references to deleted trades and portfolios. */
 function withHolding({ book, get }: Account, entry: CashEntry): CashEntry {
   const holding = book.holding(entry.asset_id ?? '')
   const transaction_id = book.entry(entry.transaction_id ?? '') && entry.transaction_id
@@ -86,7 +86,7 @@ export function recordByHand(account: Account, body: Body): { id: string } | und
   })
 }
 
-/** Deletes a cash entry. For the entry of a trade, `fromTrade` confirms that the trade stays without it. */
+/** Deletes a cash entry. If it belongs to a trade, `fromTrade` is required, and the trade stays. */
 export function removeCashEntry(account: Account, id: string, fromTrade: boolean): void {
   const { book } = account
   const entry = account.get('cash_entries', id) ?? fail(404, '这笔流水不存在或已删除')

@@ -8,9 +8,7 @@ import { groupBy } from '../groupBy'
 import { daysOfYear, inCents } from '../interest'
 import { findCashAccount } from './cash'
 
-/**
- * The interest of each day, newest first. It is calculated from the previous day's balance and the terms of that day.
- */
+/** The interest of each day, newest first, calculated from the balance and the terms of the previous day. */
 export function cashInterest(account: Account, currency: string): CashInterestDay[] {
   const { book, today } = account
   const terms = book.cash.accounts().find((cash) => cash.currency === currency)?.interest_terms ?? []
@@ -52,7 +50,6 @@ export const interestYears = (days: CashInterestDay[]): CashInterestYear[] =>
     })),
   }))
 
-/** The interest figures of an account for display. */
 export function interestTotals(account: Account, currency: string) {
   const days = cashInterest(account, currency)
   const month = account.today.slice(0, 7)

@@ -4,7 +4,9 @@ import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
 import { settlementCurrency } from '../display'
 
-/** The holdings whose trades can change cash, by the currency of the cash account. */
+/**
+ * Searches the holdings by name or code. `currency` is that of the cash account that can pay for a holding's trades.
+ */
 export function linkCandidates({ book, get }: Account, keyword = ''): CashLinkCandidate[] {
   const searchText = keyword.trim().toLowerCase()
   return book

@@ -13,7 +13,6 @@ import { trendLines } from './trendLines'
 
 const emptyChart = (hint: string): ChartData => ({ empty: true, hint })
 
-/** The data of a chart, calculated from the user's holdings, their tags and history. */
 export function chartData(
   account: Account,
   chart: ChartContent,
@@ -55,7 +54,7 @@ function drawnData(
     tree: withTargets(tree, config?.targets ?? {}),
     total_value: sum(tree.map(({ value }) => value)),
     display_total_value: sum(tree.map(({ display_value }) => display_value ?? 0)),
-    // A group of portfolios can't be opened as a list of holdings.
+    // The app needs these fields to list the holdings in a group, which it can't do for groups of portfolios.
     ...(chart.target_type === 'asset' && { hierarchy, scope }),
   }
 }

@@ -23,7 +23,6 @@ const maxLines = 5
 /** The part of a chart's definition that affects its data. */
 export type ChartContent = Omit<ChartDraft, 'name' | 'time_range'>
 
-/** Validates a chart in a request. */
 export const readDraft = (body: Body): Omit<ChartDraft, 'time_range'> => ({
   ...readDrawn(body),
   name: readText(body.name, '图表名称', 50).trim() || fail(422, '请输入图表名称'),
@@ -92,9 +91,7 @@ export const requireChart = (account: Account, id: string): StoredChart =>
 const sortedCharts = (account: Account) =>
   account.list('charts').sort((one, other) => one.sort_order - other.sort_order)
 
-/**
- * The charts of one category or all, in the user's order. Tags that were deleted are removed from the chart's lines.
- */
+/** The charts of one category or all, in the user's order. Deleted tags are left out. */
 export function listCharts(account: Account, categoryId?: string): ChartDefinition[] {
   const categories = new Map(listCategories(account).map((category) => [category.id, category]))
   const isKnown = knownValues(account)

@@ -10,9 +10,9 @@ import { systemValueId, valueIdsOf } from '../tags/tagTypes'
 import { sumOf, type Total } from '../totals'
 import { portfoliosIn } from './scope'
 
-/** A part of a chart's data, with its tags for grouping. */
+/** A holding, cash or another asset in a chart, with its tags for grouping. */
 export interface ChartPart {
-  /** Identify its values in the trend: the id of a holding, the currencies of cash, or the key of another asset. */
+  /** The `TrendPart.key` values: a holding's id, the currencies of cash, or another asset's key. */
   keys: string[]
   valueIds: string[]
   value: Total

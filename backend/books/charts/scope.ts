@@ -24,7 +24,7 @@ export function readScope(body: Body): AssetScope {
   return { mode, filters: [{ tagTypeId, tagValueIds, match: 'any' }] }
 }
 
-/** The scope without portfolios and tags that were deleted. */
+/** The scope without deleted portfolios and tags. */
 export function scopeOfToday(account: Account, scope: AssetScope): AssetScope {
   const { mode, filters } = scope
   if (mode === 'portfolio_tag') {

@@ -144,13 +144,12 @@ export const listTemplates = (): ChartTemplate[] =>
       chart_type,
       scenario,
       advanced_config,
-      // An allocation tree needs its data on another level than the other charts.
+      // An allocation tree needs its data one level deeper than other charts.
       preview_mock_data:
         chart_type === 'allocation_tree' ? { data: { tree: sample.data, total_value: 638_000 } } : sample,
     }
   })
 
-/** Adds a chart based on the template. */
 export function applyTemplate(account: Account, id: string): string {
   const { name, chart } = templates.find((template) => template.id === id) ?? fail(404, '模板不存在')
   return addChart(account, {

@@ -35,7 +35,7 @@ export function trendLines(
   if (!trends.some(({ since }) => since <= span[1])) return undefined
 
   const isUpToNow = span[1] === today
-  // The lines always include today, as today's value is the starting point of the calculation.
+  // `on` needs today as the last date, even if the chart ends earlier.
   const dates = isUpToNow ? xAxis : [...xAxis, today]
   const valuesByKey = new Map(trends.map(({ key, on }) => [key, on(dates)]))
   const series = valueIds.flatMap((id): ChartSeries[] => {

@@ -19,13 +19,13 @@ export function automaticBooking({ today }: Account, holding: Holding, on: boole
   return { dividend_auto_record: on, dividends_settled_until: on ? (since ?? today) : undefined }
 }
 
-/** The dividends to be booked automatically. Each is processed once. */
+/** For each holding, the next dividend to be booked automatically. If booking fails, it isn't tried again. */
 export function dueDividends(account: Account) {
   const { book, today } = account
   return book.holdings().flatMap((holding) => {
     const { dividend_auto_record, dividends_settled_until: settled } = holding
     if (!dividend_auto_record) return []
-    // Switched on in a former version without a start date: start now.
+    // Former versions stored no start date: start now.
     if (!settled) return [{ date: today, book: () => enableAutomaticBooking(account, holding) }]
     const instrument = settled < today && pricedInstrument(holding)
     if (!instrument) return []
@@ -49,7 +49,7 @@ export function dueDividends(account: Account) {
 const enableAutomaticBooking = (account: Account, holding: Holding) =>
   account.book.saveHolding({ ...holding, ...automaticBooking(account, holding, true) })
 
-/** Dividends that can't be booked stay in the list of missing ones; recorded ones are skipped. */
+/** Books a dividend that isn't recorded yet. If it can't be booked, it stays in the list of missing dividends. */
 function bookOnce(account: Account, holding: Holding, { exDate, payDate }: DividendEvent): Entry | undefined {
   const id = dividendId(holding.id, exDate)
   const dividend = holdingDividends(account, holding).find((each) => each.id === id)

@@ -8,7 +8,6 @@ import { readEntry } from '../trades/readEntry'
 import { recordEntry, type Funding } from '../trades/recording'
 import type { HoldingDividend } from './matching'
 
-/** The data for booking a dividend. */
 export interface DividendBooking {
   dividend: Pick<HoldingDividend, 'id' | 'holding' | 'exDate'>
   /** The existing transaction, which keeps its date. */
@@ -20,7 +19,7 @@ export interface DividendBooking {
   received?: Money
   /** The units bought with a reinvested dividend. */
   shares?: { price: number; quantity: number }
-  /** From the holding's currency to CNY. Default: the rate of that day. */
+  /** From the holding's currency to CNY. Default: the official rate of the ex-dividend date. */
   rate?: number | null
   remark?: string
   funding: Funding

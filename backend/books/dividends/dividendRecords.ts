@@ -24,7 +24,7 @@ import {
 } from './holdingDividends'
 import type { HoldingDividend } from './matching'
 
-/** The dividends of one holding, newest first, including those without a quantity. */
+/** The dividends of one holding, newest first, including those for which the held quantity is unknown. */
 export function dividendRecords(account: Account, holding: Holding): DividendRecord[] {
   const open = openDividends(account, holding).map(({ exDate, perUnit }): DividendRecord => ({
     ex_date: exDate,
@@ -38,7 +38,7 @@ export function dividendRecords(account: Account, holding: Holding): DividendRec
   return [...recorded, ...open].sort(newestFirst(({ ex_date }) => ex_date))
 }
 
-/** An entry with only an amount can't be updated from a dividend's record. */
+/** Ignores entries with only an amount, as they can't be updated from a dividend's record. */
 const transactionOf = ({ entry }: HoldingDividend) => (entry?.is_simple ? undefined : entry)
 
 function rowOf(account: Account, dividend: HoldingDividend): DividendRecord {
@@ -121,7 +121,7 @@ function readDividend(
     actual_amount,
     note: readText(body.note, '备注'),
     actual_currency: isForeign ? actual_currency : null,
-    // Null if it is the official rate of that day.
+    // Null for the official rate.
     exchange_rate: rate === exchangeRate(currency, ex_date < today ? ex_date : today) ? null : rate,
   }
 }

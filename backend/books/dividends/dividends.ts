@@ -22,7 +22,7 @@ export function dividendEvents(account: Account, dividends = allDividends(accoun
   let before: HoldingDividend | undefined
   let index = 0
   const groups = groupBy(dividends, (dividend) => {
-    // A holding can have two dividends on one day.
+    // A holding can have two dividends on one day, which aren't combined.
     const isAnother = before?.holding === dividend.holding && before.exDate === dividend.exDate
     index = isAnother ? index + 1 : 0
     before = dividend
@@ -89,7 +89,6 @@ export function dividendBrief(account: Account): DividendBrief {
   const unrecorded = withStatus('unrecorded').reverse()
   return {
     has_data: events.length > 0,
-    // Unrecorded dividends come first.
     events: [...unrecorded, ...withStatus('upcoming').reverse(), ...withStatus('recent')].slice(0, 10),
     unrecorded,
     unrecorded_count: unrecorded.flatMap(({ sub_holdings }) =>

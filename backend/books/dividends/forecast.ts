@@ -44,7 +44,8 @@ function paymentsOf(holding: Holding, recorded: HoldingDividend[], today: string
       ({ exDate, perUnit }) => [exDate, perUnit],
     ),
   )
-  // A holding can have two dividends on one day. Those of several holdings of an asset are the same.
+  // Two dividends of one holding on one day are added up. Those of several holdings of an asset are the same
+  // dividend.
   const paid = new Map<string, number>()
   for (const { exDate, currency, due, quantity, perUnit, holding: paidHolding } of recorded) {
     if (perUnit <= 0) continue

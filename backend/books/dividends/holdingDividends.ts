@@ -73,8 +73,8 @@ export function removeRecord(account: Account, holding: Holding, id: string): vo
 }
 
 /**
- * The first entry after which the held quantity is known. A dividend recorded later for an earlier date doesn't
- * count.
+ * The first entry after which the held quantity is known. Dividends don't count, as users may add them for earlier
+ * dates.
  */
 const firstCount = (entries: Entry[]) =>
   entries.find(({ is_simple, type }) => !is_simple && type !== 'dividend')
@@ -172,7 +172,10 @@ function enteredFigures(account: Account, holding: Holding, record: EnteredDivid
 /** Whether the record has an id of its own; otherwise, it has its transaction's id and is deleted with it. */
 const hasOwnId = ({ id, asset_id }: StoredDividend) => id.startsWith(`${asset_id}_`)
 
-/** The record of a transaction is valid while the transaction exists and has the same amount. */
+/**
+ * The dividend that the user entered for a transaction. Undefined if the transaction was deleted or its amount has
+ * changed.
+ */
 function fromTransactionRecord(
   account: Account,
   holding: Holding,
@@ -187,7 +190,7 @@ function fromTransactionRecord(
   return isSame ? { ...own, due: gross } : undefined
 }
 
-/** A recorded dividend counts with the amount of its transaction, whatever quantity is known. */
+/** If the dividend's transaction contains the gross amount, uses that, and calculates the quantity from it. */
 function withStatedAmount({
   holding,
   entry,
@@ -301,7 +304,7 @@ export function linkDividends(account: Account): void {
   }
 }
 
-/** In days. Users may remember dividends that were paid this long before their first entry. */
+/** In days. Dividends from this long before the first entry are listed, as users may remember them. */
 const remembered = 5 * 365
 
 /** Dividends from the market data that the user may have received before the ledger knows the held quantity. */

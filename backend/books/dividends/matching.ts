@@ -45,8 +45,8 @@ export function hasSimilarAmount(entry: Entry, { holding, due }: HoldingDividend
 
 /**
  * Links each dividend to the transaction with its id, and returns the transactions that belong to none. Transactions
- * without an id are matched to the nearest dividend. If `dividend_id` is null, that must be one from the market data
- * with a similar amount; if it is undefined (recorded before ids existed), a near date is enough.
+ * without an id are matched to the nearest dividend. If `dividend_id` is null, the dividend must come from the market
+ * data and have a similar amount; if it is undefined (recorded before ids existed), a near date is enough.
  */
 export function assignEntries(entries: Entry[], dividends: HoldingDividend[]): Entry[] {
   const byId = new Map(dividends.map((dividend) => [dividend.id, dividend]))

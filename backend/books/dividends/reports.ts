@@ -43,9 +43,7 @@ const totalsOf = ({ today }: Account, events: DividendEvent[]): DividendTotals =
   }
 }
 
-/**
- * How many dividends are returned with the parts of each portfolio, to keep the response small. The page shows fewer.
- */
+/** Only this many dividends are returned with `sub_holdings`, to keep the response small. The page shows fewer. */
 const maxComplete = 20
 
 export function dividendAnalysis(account: Account): DividendAnalysis {
@@ -112,7 +110,7 @@ type EarnedTotals = Pick<
   'earned' | 'display_earned' | 'this_year_earned' | 'display_this_year_earned'
 >
 
-/** The dividends of one holding, with the units held now. */
+/** Returns a function that adds up the dividends of one holding. */
 function rankedShares(account: Account) {
   const { book, today } = account
   const currency = mainCurrency(account)

@@ -12,7 +12,7 @@ import type { StoredThread } from '../../schema/feedback'
 import { markReadAbout, sendNotification } from '../messages/messages'
 import { addReply, newestThreads, requireThread, threadRecord } from './threads'
 
-/** The feedback of all users, for operators. The routes check that the user is one. */
+/** The functions below handle the feedback of all users. The routes check that the user is an operator. */
 
 /** Notifies the operators by mail. Without a mail server, the notification stays pending. */
 export async function mailOperators(
@@ -92,7 +92,7 @@ export function operatorThread(context: Context & { origin: string }, id: string
   }
 }
 
-/** A missing remark stays unchanged. */
+/** If `admin_remark` is missing, the existing one stays. */
 export function handleThread(
   context: Context,
   { id, status, admin_remark }: { id: string; status?: string; admin_remark?: string },
@@ -105,7 +105,6 @@ export function handleThread(
   })
 }
 
-/** Adds a reply and notifies the user. */
 export function answerThread(context: Context, id: string, reply: unknown): void {
   const { account, thread } = findThread(context, id)
   const text = readText(reply, '回复内容', 2000)

@@ -11,7 +11,7 @@ import { fail } from '../../input/apiError'
 import { oneOf, readText, type Body } from '../../input/body'
 import type { StoredThread } from '../../schema/feedback'
 
-/** The fields of new feedback. */
+/** The initial state of feedback. */
 const unanswered = {
   status: 'pending',
   admin_remark: '',
@@ -31,7 +31,7 @@ export function completeThreads({ store, accountOf }: Pick<Context, 'store' | 'a
 }
 
 const maxPictures = 3
-/** Maximum length of the device's details, in characters. */
+/** In characters, as JSON. */
 const maxDeviceInfoLength = 5000
 const maxReplies = 100
 const openFor = 30 * 24 * 60 * 60 * 1000

@@ -91,7 +91,7 @@ function memberRecord(
   const instrument = findInstrument(holding.system_asset_id)
   const { value, position, cumulative, interest, rate } = figures
   const earned = interest && { own: interest.today, cny: round(interest.today * rate, 2) }
-  // Uses the same day for all members, so that their profits add up to the total.
+  // Uses the same day for all holdings of the goal, so that their profits add up to the total.
   const { daily, dailyRate } = totalsOf(book, [holding], target_currency, today)
   const amount = inTargetCurrency(value)!
   return {
@@ -132,7 +132,7 @@ function returnsOf(account: Account, goal: StoredGoal, members: Holding[]): Goal
   }
 }
 
-/** The annual return of all members together; undefined if the transactions of one are incomplete. */
+/** The annual return of all holdings together; null if the transactions of one are incomplete. */
 function returnOfMembers(
   account: Account,
   { id, target_currency: currency }: StoredGoal,

@@ -56,7 +56,7 @@ export function addGoal(account: Account, body: Body): StoredGoal {
   return goal
 }
 
-/** Missing fields stay unchanged. */
+/** Replaces name, amount and currency. Other fields stay unchanged if they are missing. */
 export function changeGoal(account: Account, id: string, body: Body): void {
   const before = requireGoal(account, id)
   const date = body.target_date ? readDate(body.target_date, '目标日期') : before.target_date

@@ -26,7 +26,6 @@ const currencyCodes: Record<string, string> = {
 }
 const maxNameLength = 60
 
-/** Decodes an uploaded file. */
 export function readFileBody(body: Body): Buffer {
   const content = Buffer.from(readText(body.file_base64, '文件', maxFileSize * 2), 'base64')
   if (!content.length) fail(422, '文件内容为空')
@@ -75,7 +74,7 @@ export function parseEAccount(account: Account, body: Body, sheets: SheetRows[])
   }
 }
 
-/** Skips totals and notes below the table. */
+/** Whether a row is a holding, not a total or a note below the table. */
 function isHolding(cell: Cells): boolean {
   if (readCode(cell('code'))) return true
   const isTotal = /合计|总计|小计|^总/.test(cell('code') + cell('name'))
@@ -123,7 +122,6 @@ function readHolding(
 
 interface Funds {
   find(row: EAccountHolding, traded: Instrument | undefined): Instrument | undefined
-  /** The user's holdings of a fund. */
   held(fund: Instrument): Holding[]
   /** The funds that this file added, by id. */
   created: Map<string, Instrument>
@@ -172,7 +170,7 @@ function matched(
     name: name || fund.name,
     system_asset_id: fund.id,
     is_money_fund: isMoneyMarketFund(fund),
-    // If the file contains no value, the holding gets today's.
+    // If the file contains no price, the latest one is used.
     nav: nav ?? quote.price,
     nav_date: nav_date || quote.date,
     amount: amount ?? round(shares! * (nav ?? quote.price), 2),

@@ -10,7 +10,7 @@ const lifetime = 24 * 60 * 60 * 1000
 const isExpired = ({ clock }: Account, { expires_at }: ExportFile) =>
   clock.now().getTime() >= Date.parse(expires_at)
 
-/** Stores an export for a day, and notifies the user. */
+/** Stores an exported file for 24 hours, and notifies the user. */
 export function storeExport(account: Account, name: string, content: Uint8Array, reason: string): ExportFile {
   for (const file of account.list('export_files').filter((file) => isExpired(account, file))) {
     account.remove('export_files', file.id)

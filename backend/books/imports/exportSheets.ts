@@ -193,7 +193,7 @@ export function todaySheets(account: Account): Sheet[] {
   )
 }
 
-/** All movements of money and units in a period, oldest first. */
+/** The changes in a period, oldest first: trades, cash entries, and changes of debts, valuations and policies. */
 export function movementSheets(account: Account, from: string, to: string): Sheet[] {
   const { book } = account
   const portfolios = portfolioNames(account)
@@ -237,7 +237,7 @@ export function movementSheets(account: Account, from: string, to: string): Shee
         ['金额', ({ entry }) => round(entry.original_amount ?? 0, 2), 'money'],
         ['手续费', ({ entry }) => round(entry.original_fee ?? 0, 2), 'money'],
         ['币种', ({ entry }) => entry.original_currency ?? 'CNY'],
-        // For Hong Kong Connect, this is the amount paid, which can't be calculated from the others.
+        // For Hong Kong Connect, this is the amount paid, which can't be calculated from the other columns.
         ['金额（人民币）', ({ entry }) => round(entry.amount ?? 0, 2), 'money'],
         ['手续费（人民币）', ({ entry }) => round(entry.fee ?? 0, 2), 'money'],
         ['备注', ({ entry }) => readCorrection(entry.remark).note],

@@ -16,7 +16,6 @@ function readEmail(body: Body): string {
   return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email) ? email : fail(422, '邮箱格式不正确')
 }
 
-/** Creates the sheets that the user selected. */
 export function exportSheets(account: Account, body: Body): Sheet[] {
   readEmail(body)
   const from = body.start_date ? readDate(body.start_date, '开始日期') : '0000-00-00'

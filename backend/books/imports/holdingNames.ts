@@ -3,7 +3,7 @@ import { middle, type Word } from '../../pictures/words'
 import { figureLabels, labelsOf } from './holdingLabels'
 import { findNamed, instrumentsWithCode } from './namedInstrument'
 
-/** Whether a text is the code of a listed asset. A quantity could look the same. */
+/** Whether a text is the code of a known asset, not a quantity with as many digits. */
 export const isListed = (text: string) => /^\d{5,6}$/.test(text) && instrumentsWithCode(text).length > 0
 
 const codePattern = /(?<![\d.,])(?:(?:SH|SZ|HK)?(\d{5,6})(?:\.[A-Z]{2})?)(?![\d.,])/i
@@ -17,7 +17,7 @@ const codeIn = (text: string) =>
   codePattern.exec(text)?.[1] ??
   (/^[A-Z]{2,5}$/.test(text) && instrumentsWithCode(text).length ? text : undefined)
 
-/** Words on such pages that aren't part of an asset's name. */
+/** Words that can't be part of an asset's name. */
 const pageWords =
   /[:,，。;?!>》@]|详情|信息|收益|盈亏|净值|市值|份额|成本|现价|数量|记录|明细|交易|走势|规则|排序|更多|全部|首页|行情|自选|我的|合计|总计|资产|组合|币种|持有\d|^\d+$|%/
 /** An asset's type, market and risk often stand beside or below its name. */
@@ -41,7 +41,7 @@ const isAligned = (one: Word, other: Word) => Math.abs(one.box.x - other.box.x) 
 const isCentred = ({ box: one }: Word, { box: other }: Word) =>
   Math.abs(one.x + one.width / 2 - other.x - other.width / 2) < one.height * 0.4
 
-/** The start of a holding in the picture. */
+/** The name and code with which a holding starts in a picture. */
 export interface Start {
   name: string
   code?: string
@@ -49,7 +49,10 @@ export interface Start {
   words: Word[]
 }
 
-/** Recognises a name with its code, or one with figures beside or below it. `words` are those not assigned yet. */
+/**
+ * Recognises a name with its code, or one with figures beside or below it. `words`: those that don't belong to
+ * another name.
+ */
 export function startAt(word: Word, words: Word[], heading: Word | undefined): Start | undefined {
   const within = codeIn(word.text)
   const name = within && !word.figure ? nameBeside(word.text) : word.text
@@ -111,7 +114,7 @@ function codeFor(start: Start, words: Word[], heading: Word | undefined): Word |
   )
 }
 
-/** A quantity below a name may have as many digits as a code. */
+/** Whether a word is a code, not a quantity with as many digits. */
 function isCode(word: Word, words: Word[], heading: Word | undefined): boolean {
   const code = codeIn(word.text)
   const isFigureOf = (label: Word) =>

@@ -54,7 +54,10 @@ export function readHoldingTable(sheets: SheetRows[]): Cells[] | undefined {
   return sheets.filter((_, index) => heads[index] === head).flatMap(readLines)
 }
 
-/** The columns may be in any order, below other lines. Grouped columns have a heading of two lines. */
+/**
+ * Returns the rows below the heading, which may follow other lines and has several lines if columns are grouped. The
+ * columns may be in any order.
+ */
 function readLines(rows: SheetRows): Cells[] {
   const first = rows.findIndex((row) => row.some(isCodeName))
   const codeColumn = rows[first]!.findIndex(isCodeName)

@@ -15,8 +15,8 @@ export interface ReadHolding {
 }
 
 /**
- * Whether value minus quantity times cost is the profit, within the rounding of the numbers. Brokers include fees in
- * one of them.
+ * Whether value minus quantity times cost is the profit, within the rounding of the numbers. Brokers may include fees
+ * in the cost or in the profit.
  */
 export function provesProfit(
   { units, worth, cost, profit }: ReadHolding['facts'],
@@ -30,7 +30,6 @@ export function provesProfit(
   return isProduct(units, cost, paid)
 }
 
-/** The labelled figures of a row, and the unlabelled ones. */
 function figuresIn(words: Word[], heads: Word[]) {
   const facts: ReadHolding['facts'] = {}
   const unnamed: Figure[] = []
@@ -97,7 +96,7 @@ function rejectReason(words: Word[], rows: ReadHolding[]): RejectReason {
   return 'not_holdings'
 }
 
-/** A purchase or sale with its size. */
+/** A purchase or sale, e.g. "买入 1000元". */
 const tradeWithSize = /证券(买入|卖出)|(申购|赎回|买入|卖出|定投) ?[\d,.]+ ?[元份股](?!起)/g
 
 const tradeWords = /买入|卖出|申购|赎回|定投|红利再投|现金分红|\b(buy|bought|sell|sold|dividend)\b/i
@@ -107,7 +106,7 @@ const held = /持[仓有股]|市值|盈亏?|成本|收益|资产|positions?|hold
 interface ReadPicture {
   holdings: ReadHolding[]
   reason?: RejectReason
-  /** The headings of its table. In screenshots of a long list, only the first one has them. */
+  /** The headings of the picture's table. In screenshots of a long list, only the first picture has them. */
   heads: Word[]
 }
 

@@ -61,7 +61,7 @@ export function findNamed({ name, code }: Named): Instrument | 'ambiguous' | und
   )
   const isCutShort = (one: Instrument) =>
     namesOf(one).some((other) => other.startsWith(read) && !/[a-e]$/.test(other))
-  // The same fund may exist on and off the exchange.
+  // A fund that is sold on and off the exchange exists twice, with the same code.
   const isOne = startingWithName.every(({ code }) => code === startingWithName[0]!.code)
   if (isOne && startingWithName[0] && isCutShort(startingWithName[0])) return startingWithName[0]
   return startingWithName.length ? 'ambiguous' : undefined

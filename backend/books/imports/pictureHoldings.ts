@@ -22,7 +22,7 @@ const refusals: Record<RejectReason, string> = {
   empty: '图片里的持仓是空的',
 }
 
-/** Reads the holdings in pictures, with what is still missing for each. */
+/** Reads the holdings in pictures, and reports which data is missing for each. */
 export function readHoldingPictures(
   account: Account,
   body: Body,
@@ -31,7 +31,7 @@ export function readHoldingPictures(
 ): VisionParseResult {
   const { holdings, reason } = readHoldingTexts(pictures)
   const note = (result: Pick<StoredImport, 'total_count' | 'status'>) => {
-    // If the response was lost, the app sends the same pictures again.
+    // If the response was lost, the app sends the same pictures again, which replaces the earlier record.
     const digest = createHash('sha256').update(String(body.image_keys)).digest('hex')
     const isSame = (one: StoredImport) => one.digest === digest && one.status !== 'completed'
     const id = account.list('import_records').find(isSame)?.id ?? account.newId()
@@ -39,8 +39,8 @@ export function readHoldingPictures(
     return beginImport(account, { id, source: 'vision_screenshot', file_name, digest, ...result })
   }
   if (reason) {
-    // The user may have left the page and look for the import in the history. Stored later, as the writes of a
-    // rejected request are rolled back.
+    // Also store a failed import: the user may have left the page and look for it in the history. Delayed, as the
+    // writes of a rejected request are rolled back.
     queueMicrotask(() => note({ total_count: 0, status: 'failed' }))
     throw new ApiError(422, refusals[reason], undefined, { 'x-vision-reject': reason })
   }
@@ -128,7 +128,7 @@ const valueOf = (figure: Figure | undefined) => figure?.value ?? null
 function dropContradicting(read: ReadHolding['facts'], price: Figure | undefined, quote: Quote | undefined) {
   const { units, worth } = read
   const unitPrice = read.price?.value ?? (units && worth ? worth.value / units.value : quote?.price)
-  // Some platforms show the cost of the whole position.
+  // Some platforms show the cost of the whole position instead of one unit.
   const cost = read.cost && unitPrice && read.cost.value > unitPrice * 20 ? undefined : read.cost
 
   const isWorthProved = units && price && worth && isProduct(units, price, worth)

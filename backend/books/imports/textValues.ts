@@ -39,14 +39,14 @@ export const withHourApart = (text: string): string =>
     return readings.length === 1 ? month + readings[0]!.join(' ') : ''
   })
 
-/** The last time in a text. Undefined if it uses a 12-hour clock. */
+/** The last time of day that a text contains. Undefined for a 12-hour clock. */
 export function readWrittenTime(text: string): string | undefined {
   if (/\d ?[ap]m\b|[上下]午/i.test(text)) return undefined
   const times = withHourApart(normalize(text)).match(/([01]\d|2[0-3]|(?<!\d)\d):[0-5]\d(:[0-5]\d)?(?!\d)/g)
   return times?.at(-1)!.replace(/^\d:/, '0$&')
 }
 
-/** Spreadsheets store dates as the number of days since 1899-12-30. These are the years 2000 to 2099. */
+/** Spreadsheets store dates as days since 1899-12-30. Only numbers for the years 2000 to 2099 are read as dates. */
 const firstDayNumber = 36_526
 const lastDayNumber = 73_050
 

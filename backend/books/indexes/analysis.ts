@@ -23,7 +23,7 @@ type Named = Pick<IndexTrade, 'asset_id' | 'asset_name' | 'code' | 'portfolio_na
 
 interface Trades {
   trades: IndexTrade[]
-  /** The same trades with the amounts actually paid or received, fees included. */
+  /** `trades` with the amounts actually paid or received, fees included. */
   cashFlows: IndexTrade[]
 }
 
@@ -76,7 +76,6 @@ function tradesOf(
   return result
 }
 
-/** The holdings assigned to an index, with their trades. */
 function assignedHoldings(account: Account, index: Index, holdings: Holding[], currency: string) {
   const { book, today } = account
   const portfolios = new Map(account.list('portfolios').map(({ id, name }) => [id, name]))

@@ -3,7 +3,6 @@ import { round } from '../../../src/api/numbers'
 
 type Traded = Pick<IndexTrade, 'direction' | 'amount' | 'point'>
 
-/** Purchases minus sales. */
 export function netPurchases<Key extends string>(
   trades: ({ direction: IndexTrade['direction'] } & Record<Key, number>)[],
   key: Key,
@@ -31,7 +30,7 @@ function reasonOf(trades: Traded[]): CostExcludedReason | null | undefined {
   return unitsOf(trades) > 0 ? undefined : null
 }
 
-/** Undefined if the holding is included. */
+/** Like `reasonOf`, but also for closed positions. */
 export const exclusionReason = (trades: Traded[], isCleared: boolean) =>
   isCleared ? 'cleared' : reasonOf(trades)
 

@@ -8,8 +8,6 @@ import { isBaseline } from '../entryEffects'
 import { requireHolding } from '../holding'
 import { arrangedHoldings } from '../portfolios/portfolioRecord'
 
-/** Which holdings are assigned to which index: by default, to the one that their fund tracks. */
-
 export const requireIndex = (code: unknown): Index =>
   findIndex(String(code)) ?? fail(404, '该指数不存在或暂不支持')
 
@@ -18,6 +16,7 @@ function trackedBy({ system_asset_id }: Holding): Index | undefined {
   return instrument && indexOf(instrument)
 }
 
+/** The index to which a holding is assigned. By default, the one that its fund tracks. */
 export const indexOfHolding = (holding: Holding): Index | undefined =>
   holding.index_code === undefined ? trackedBy(holding) : findIndex(holding.index_code)
 
@@ -25,7 +24,7 @@ export const indexOfHolding = (holding: Holding): Index | undefined =>
 export const membersOf = (account: Account, index: Index): Holding[] =>
   arrangedHoldings(account).filter((holding) => indexOfHolding(holding) === index)
 
-/** A choice that equals the default isn't stored. */
+/** Assigns a holding to an index, or to none. The default is stored as undefined. */
 function choose(account: Account, holding: Holding, index: Index | undefined) {
   const index_code = trackedBy(holding) === index ? undefined : (index?.code ?? '')
   account.book.saveHolding({ ...holding, index_code })

@@ -46,7 +46,6 @@ export function addPayment(account: Account, policyId: string, body: Body): void
 
 const maxPayments = 400
 
-/** Records several earlier premiums. */
 export function addPremiums(account: Account, policyId: string, body: Body): void {
   const items = readRecords(body.items, '缴费记录')
   if (!items.length || items.length > maxPayments) fail(422, `一次可补录 1-${maxPayments} 期`)

@@ -37,7 +37,7 @@ function subjectsOf(account: Account, value: unknown): string[] {
   return ids
 }
 
-/** How the cover ends: on a date, at an age or never. A policy without this field may still have an end date. */
+/** How the cover ends: on a date, at an age or never. An end date may be sent without `coverage_term_type`. */
 function readTerm(body: Body) {
   const term = body.coverage_term_type || (body.coverage_end_date ? 'fixed' : null)
   const coverage_term_type = term && oneOf(term, ['lifetime', 'fixed', 'to_age'], '保障期限')
@@ -53,7 +53,7 @@ function readTerm(body: Body) {
   }
 }
 
-/** A policy without cash value isn't included in any total. */
+/** Only savings policies have a cash value, which the user can include in total assets. */
 function readCashValue(account: Account, body: Body, before?: StoredPolicy) {
   if (body.category !== 'savings') return { worth: [], cash_value_date: null, counts_in_total: false }
   const recorded = before?.worth ?? []
@@ -67,7 +67,6 @@ function readCashValue(account: Account, body: Body, before?: StoredPolicy) {
   return { worth, cash_value_date, counts_in_total: body.counts_in_total === true && value > 0 }
 }
 
-/** Validates a complete policy. */
 function readPolicy(account: Account, body: Body, before?: StoredPolicy): StoredPolicy {
   const name = readText(body.name, '保单名称', 255).trim()
   if (!name) fail(422, '请输入保单名称')
@@ -132,7 +131,7 @@ export function changePolicy(account: Account, id: string, body: Body): StoredPo
   return policy
 }
 
-/** Marks a policy as surrendered. It stays in the list, without due dates and totals. */
+/** The policy stays in the list, but has no due dates and doesn't count towards totals. */
 export function surrenderPolicy(account: Account, id: string): StoredPolicy {
   const before = requirePolicy(account, id)
   const policy = { ...before, surrendered_on: before.surrendered_on ?? account.today }

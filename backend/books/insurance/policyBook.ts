@@ -21,7 +21,7 @@ export const valueOf = (worth: DayWorth[]): number => worth.at(-1)?.value ?? 0
 
 export function refuseTooManyPeriods(policy: StoredPolicy, paid: number): void {
   const total = periodsOf(policy.premium_frequency, policy.payment_years)
-  // A single premium has no payment years.
+  // A policy with a single premium has no payment years that the user could change.
   const limit = policy.premium_frequency === 'single' ? '缴费方式' : '缴费年限'
   if (total !== null && paid > total) fail(422, `已缴期数不能超过 ${total} 期，可先修改${limit}`)
 }

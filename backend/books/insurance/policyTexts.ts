@@ -11,8 +11,8 @@ import type { PlacedText } from '../../pictures/placedText'
 import { simplified } from '../../pictures/simplifiedChinese'
 
 /**
- * The labels on policies in Chinese and English; longer ones come before their parts. The text recognition doesn't
- * know the traditional characters 險, 繳 and 額, and leaves them out.
+ * The labels on policies in Chinese and English. The first match counts, so longer words come first, e.g. 号码 before
+ * 号. The text recognition doesn't know the traditional characters 險, 繳 and 額, and leaves them out.
  */
 const labels = {
   policy_no: /(电子)?(保险?)?(保单|保险单|合同)(编号|号码|号)|(policy|contract) ?(number|no\.?)/,
@@ -116,7 +116,7 @@ function valuesBeside(word: Word, words: Word[]): Word[] {
   return [...lines, ...furtherLines(lines.at(-1), words)]
 }
 
-/** The further lines of a long value. A line beside another label belongs to that one. */
+/** The further lines of a long value. A line beside another label belongs to that label. */
 function furtherLines(last: Word | undefined, words: Word[]): Word[] {
   const isFree = (word: Word) =>
     !word.label &&
@@ -223,8 +223,8 @@ interface ReadPolicy {
 const isTotal = ({ text }: Word) => /合计|总/.test(text)
 
 /**
- * Removes the table of covers, which isn't a list of policies. The first cover is the main one, except for cars; the
- * total premium is below the table.
+ * Removes the table of covers, which isn't a list of policies. Only its first row stays, the main cover; for a car,
+ * no row. The premium is read from the total below the table.
  */
 function withoutCovers(words: Word[]): Word[] {
   const head = words.find(
@@ -251,7 +251,7 @@ function withoutCovers(words: Word[]): Word[] {
   })
 }
 
-/** Splits a picture with several policies: a new one starts where a fact is repeated. */
+/** Splits a picture with several policies: a new one starts with a title or another policy number. */
 function split(words: Word[]): ReadPolicy[] {
   const policies: ReadPolicy[] = []
   let current: ReadPolicy | undefined
@@ -265,7 +265,7 @@ function split(words: Word[]): ReadPolicy[] {
     if (assigned.has(word)) continue
     const title = titleOf(word)
     if (title) {
-      // A policy without facts except a name isn't complete: this title replaces that of a heading or table.
+      // If the current policy has no facts but a name, its title was only a heading, which this title replaces.
       const isAnew = !current || Object.keys(current.facts).some((label) => label !== 'name')
       const policy = isAnew || !current ? startPolicy() : current
       policy.title = title

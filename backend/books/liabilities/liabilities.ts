@@ -35,11 +35,10 @@ export interface Debt {
   owed: number
   settled: boolean
   /**
-   * The effect of each movement and the outstanding amount after it. Those of one day are in the order in which they
-   * were recorded.
+   * Each change of the debt, e.g. a repayment, and the outstanding amount after it. Changes of one day are in the
+   * order in which they were recorded.
    */
   steps: { movement: StoredMovement; amount: number; interest: number; owed: number }[]
-  /** More was repaid than owed. */
   overpaid: boolean
 }
 
@@ -122,7 +121,7 @@ export function movementRecords(account: Account, id: string): LiabilityTransact
     .reverse()
 }
 
-/** Validates the form. Missing fields stay unchanged. */
+/** Validates a debt in a request. If rate, end date or description is missing, it stays unchanged. */
 function readPayload(body: Body, before?: StoredLiability) {
   const name = readText(body.name, '名称', 50).trim()
   if (!name) fail(422, '请输入名称')
@@ -248,7 +247,10 @@ export function repay(account: Account, id: string, repayment: Repayment): Store
   return addMovement(account, id, { txn_type: 'repayment', ...paid, payment_id })
 }
 
-/** Sets the outstanding amount and the principal. Undefined if nothing changes. */
+/**
+ * Sets the outstanding amount and the principal. If the outstanding amount stays and there is no remark, nothing is
+ * added to the debt's history.
+ */
 export function correctDebt(account: Account, id: string, body: Body): StoredMovement | undefined {
   const liability = requireLiability(account, id)
   const owed = readNumber(body.new_outstanding, '剩余应还') ?? -1
@@ -313,8 +315,8 @@ export function removeMovement(account: Account, id: string): void {
 }
 
 /**
- * Restores the principal from before a deleted correction. If a later correction changed it again, that one's value
- * stays, and returns to the older value when it is deleted.
+ * Restores the principal when a correction is deleted. If a later correction changed it again, the principal stays;
+ * deleting that correction, too, restores the value from before both.
  */
 function restorePrincipal(account: Account, { id, liability_id, principal }: StoredMovement) {
   if (!principal) return

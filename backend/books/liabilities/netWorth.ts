@@ -37,7 +37,8 @@ export function netWorth(account: Account, owned: Total) {
 }
 
 /**
- * The outstanding total on each date: in the debts' currency, in CNY at that day's rate, and in the display currency.
+ * The outstanding total on each date: in the debts' currency if they share one, in CNY at that day's rate, and in the
+ * display currency.
  */
 export function owedOn(account: Account, dates: string[], withEarlier: boolean, display: string) {
   const owed = { own: dates.map(() => 0), cny: dates.map(() => 0), display: dates.map(() => 0) }
@@ -66,7 +67,7 @@ export function balanceSheet(account: Account): BalanceSheet {
   const display = mainCurrency(account)
   const owned = wealthOf(account, display).total
   const owed = totalOwed(account)
-  // The trend includes closed debts.
+  // Closed debts count, too, as the trend includes them.
   const currencies = new Set(account.list('liabilities').map(({ original_currency }) => original_currency))
   const shared = currencies.size === 1 ? [...currencies][0]! : 'CNY'
   const structure = [...groupBy(owed.open, ({ liability_type }) => liability_type)].map(([type, group]) => {

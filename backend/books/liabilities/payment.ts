@@ -40,7 +40,7 @@ export function savePayment(
   return id
 }
 
-/** Updates the debt's name in the remark. */
+/** Updates the debt's name in the remark of a repayment. */
 export function renamePayment({ book }: Account, id: string, debt: string): void {
   const entry = book.entry(id)
   if (entry) book.saveEntry({ ...entry, remark: remarkFor(debt) })

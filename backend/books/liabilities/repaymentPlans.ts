@@ -24,7 +24,7 @@ export function planRecord({ liability_id: _liability, next_date: _next, ...plan
   return plan
 }
 
-/** The first such day of the month after a date. */
+/** The first date after `date` that falls on this day of the month. */
 function nextDay(date: string, day: number): string {
   const same = shiftMonths(date, 0, day)
   return same > date ? same : shiftMonths(date, 1, day)
@@ -86,7 +86,7 @@ export function savePlan(account: Account, liabilityId: string, body: Body, befo
   return plan
 }
 
-/** Instalments aren't made up for the time in which the plan was paused. */
+/** Instalments that fell due while the plan was paused are skipped. */
 export function resumePlan(account: Account, plan: StoredRepaymentPlan) {
   const { today } = account
   const next_date = plan.next_date > today ? plan.next_date : nextDay(today, plan.day_of_month)
@@ -122,7 +122,7 @@ function payInstalment(account: Account, plan: StoredRepaymentPlan) {
       account.transaction(() => repay(account, liability.id, { ...paid, linked_asset_id }))
     } catch (error) {
       if (!(error instanceof ApiError)) throw error
-      // The bank has been paid nevertheless, so the repayment is recorded without an asset.
+      // The bank has been paid, even if the asset in the ledger can't pay: record the repayment without an asset.
       const hint = [remark, '未能从关联资产扣款，请核对'].filter(Boolean).join('；')
       repay(account, liability.id, { ...paid, linked_asset_id: null, remark: hint })
       const { id, name } = liability

@@ -131,7 +131,7 @@ function distance({ direction, anchor_price, current_price }: PriceAnchorMonitor
   return Math.max(0, direction === 'buy' ? -away : away)
 }
 
-/** All target prices: reached ones first, the newest on top, then the nearest. */
+/** All target prices: first those that were reached, latest first, then the others, nearest to the price first. */
 export function watchedPrices(account: Account): PriceAnchorMonitorItem[] {
   return account
     .list('price_anchors')

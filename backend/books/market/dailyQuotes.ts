@@ -31,7 +31,7 @@ function changeOn(instrument: Instrument, date: string): number {
   return percent(on(instrument, date), on(instrument, tradingDateBefore(instrument.market, date)))
 }
 
-/** Exchange-traded funds are listed as funds. */
+/** Exchange-traded funds are shown with the other funds. */
 function typeOf({ type }: Instrument): string {
   if (['etf', 'etf_hk', 'reits'].includes(type)) return 'fund'
   return type.startsWith('stock') ? 'stock' : type
@@ -45,7 +45,10 @@ function trackedIndex(instrument: Instrument, today: string) {
   return { index, date, close, change: percent(close, levelOn(index, tradingDateBefore('a', date))!.close) }
 }
 
-/** Today's change of a price, if known. For funds, it is estimated from the index. */
+/**
+ * Today's change of a price. Until a fund's price is published, the change is estimated from the index that it
+ * tracks.
+ */
 type QuoteChange =
   | { kind: 'published' | 'estimate'; price: number; change: number }
   | { kind: 'none'; price: null; change: null }
@@ -73,7 +76,7 @@ const scaled = ({ own, cny }: Money, factor: number): Money => ({
   cny: round(cny * factor, 2),
 })
 
-/** The part of the profit caused by the price: this page excludes exchange rates. */
+/** The part of a profit caused by the price, as today's gains exclude exchange rates. */
 const byPrice = (money: Money, rate: number): Money => ({ ...money, cny: splitProfit(money, rate).asset })
 
 /** Today's gain of a holding, and the value on which it was made, in CNY. */
@@ -138,7 +141,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       book_currency,
       gain: sumOfGains(({ cny }) => cny),
       gain_book: sumOfGains(inBookCurrency),
-      // If the market was closed that day, its latest change belongs to an earlier day.
+      // Null if the market was closed on `refDate`: its latest change belongs to an earlier day.
       gain_display:
         data_date === refDate
           ? sumOfGains((gain) => toDisplayCurrency(currency, gain, gain.holding, today))

@@ -83,7 +83,7 @@ function addToDigest(account: Account, about: string, date: string) {
   }
 }
 
-/** Replaces the ids of old notifications, which the app can't request. */
+/** Replaces ids from former versions that aren't numbers, as the app can't request them. */
 export function numberMessages(account: Account): void {
   for (const message of account.list('notifications')) {
     if (/^\d+$/.test(String(message.id))) continue

@@ -38,7 +38,7 @@ export function remindUntil(account: Account, day: string): void {
   })
 }
 
-/** For deposits and other custom assets: a week before they mature, and on the day. */
+/** Reminders of deposits and other custom assets, a week before they mature and on the day. */
 const dueEndings: Source = ({ book }, from, to) =>
   book.holdings().flatMap((holding) => {
     const end = holding.custom_maturity_date
@@ -66,7 +66,7 @@ const dueEndings: Source = ({ book }, from, to) =>
     ].filter(({ date }) => date >= from && date <= to)
   })
 
-/** For target prices: on the day on which the price that reached them is published. */
+/** Reminders that a target price was reached, on the day on which the market price is published. */
 const reachedAnchors: Source = (account, from, to) =>
   account.list('price_anchors').flatMap((anchor) => {
     const holding = anchor.notify_enabled && account.book.holding(anchor.asset_id)
@@ -99,7 +99,10 @@ function monthly(day: number, from: string, to: string): string[] {
   }
 }
 
-/** For debts: a repayment plan with manual confirmation has its own reminder, which replaces that of the debt. */
+/**
+ * Reminders of repayments. A repayment plan with manual confirmation has its own reminder, which replaces the debt's
+ * on the same day.
+ */
 const repayments: Source = (account, from, to) => {
   const plans = account.list('repayment_plans').filter(({ status }) => status === 'active')
   return listDebts(account).flatMap(({ liability, debt }) => {

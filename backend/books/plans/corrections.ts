@@ -101,7 +101,7 @@ export function correctExecution(account: Account, id: string, body: Body): void
   account.put('plan_executions', id, changed)
 }
 
-/** Stores the transaction's data, including the user's corrections, to restore it if the execution is redone. */
+/** The transaction's data, including the user's corrections, with which it is restored if the execution is redone. */
 function bookedData({ invest_mode, ...before }: StoredExecution, trade: Entry): Partial<StoredExecution> {
   const transaction = {
     date: trade.date,

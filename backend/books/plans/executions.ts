@@ -19,7 +19,7 @@ import { usualFunding } from '../trades/usualFunding'
 import { amountsOn, nextDateOf } from './planRecord'
 import { nextExecution } from './schedule'
 
-/** The date of the transaction: the scheduled one, unless the user had changed it. */
+/** The date of the transaction. If the execution was undone and is repeated, that of the deleted transaction. */
 export const bookingDay = ({ booked, scheduled_date }: StoredExecution) => booked?.date ?? scheduled_date
 
 /** Purchases and deposits. Their amount includes the fee. */
@@ -101,7 +101,8 @@ function attempt(account: Account, execution: StoredExecution): StoredExecution 
   try {
     const entry = account.transaction(() => book(account, execution))
     if (!entry) return { ...execution, status: 'pending' }
-    // A redone transaction keeps its position among those of the day, and so does its counterpart.
+    // A redone transaction keeps its position among those of the day, and so does the linked one in its payment
+    // account.
     const { create_time } = execution.booked ?? {}
     const payment = account.book.entry(entry.linked_transaction_id ?? '')
     if (create_time) account.book.saveEntry({ ...entry, create_time })
@@ -166,7 +167,7 @@ function runOnce(account: Account, plan: StoredPlan, date: string) {
   })
 }
 
-/** The date of the last check: new prices are only published once a day. */
+/** The date on which `executeWaiting` last ran. New prices are only published once a day. */
 const completedOn = new WeakMap<Account, string>()
 
 /** Runs the executions that wait for their price, once a day. */

@@ -8,15 +8,13 @@ import type { StoredPlan } from '../../schema/plans'
 import { calendarOf } from '../holding'
 import { openDay } from './schedule'
 
-/**
- * The plan's next date. It moves if that is no trading day any more, e.g. since the holding uses Hong Kong Connect.
- */
+/** The plan's next date, moved if it isn't a trading day any more, e.g. since the holding uses Hong Kong Connect. */
 export const nextDateOf = (plan: StoredPlan, holding: Holding | undefined) =>
   plan.next_execute_date && openDay(plan, plan.next_execute_date, calendarOf(holding))
 
 /**
- * The plan's amounts on a date. For Hong Kong Connect, the typed amount in CNY is constant, so that in HKD depends on
- * the rate.
+ * The plan's amounts on a date. For Hong Kong Connect, the typed amount in CNY is constant; the amount in HKD depends
+ * on the rate.
  */
 export function amountsOn(holding: Holding, plan: StoredPlan, date: string) {
   const { amount, fee_value, fee_mode, confirmed_rate } = plan

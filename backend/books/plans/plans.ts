@@ -61,7 +61,7 @@ export function changePlan(account: Account, id: string, body: Body): void {
   save(account, { ...plan, ...changes }, plan)
 }
 
-/** Executions aren't made up for the time in which a plan was paused. */
+/** Executions that fell due while the plan was paused are skipped. */
 function save(account: Account, plan: StoredPlan, before: StoredPlan) {
   const next_execute_date = plan.status === 'active' ? nextDate(account, plan, before) : null
   account.put('recurring_plans', plan.id, { ...plan, next_execute_date })

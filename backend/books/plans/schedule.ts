@@ -19,7 +19,7 @@ export const isSameSchedule = (one: Partial<Schedule>, other: Partial<Schedule>)
 const needsTrading = ({ frequency, execution_day_type, skip_non_trading_day }: Schedule) =>
   frequency === 'daily' ? execution_day_type !== 'calendar_day' : skip_non_trading_day !== 0
 
-/** The day of an execution that is due on `due`. */
+/** The day on which an execution that is due on `due` takes place: if necessary, the next trading day. */
 const runDay = (schedule: Schedule, due: number, market: Calendar): number =>
   needsTrading(schedule) && !isTradingDay(market, due) ? tradingDayAfter(market, due) : due
 
@@ -27,7 +27,7 @@ const runDay = (schedule: Schedule, due: number, market: Calendar): number =>
 export const openDay = (schedule: Schedule, date: string, market: Calendar): string =>
   toDate(runDay(schedule, toDay(date), market))
 
-/** The first execution on or after a date, and after the last execution. */
+/** The first execution on or after `from`, and after `last_date`, the date of the previous one. */
 export function nextExecution(
   schedule: Schedule & Pick<StoredPlan, 'last_date'>,
   from: string,
@@ -43,7 +43,7 @@ export function nextExecution(
       return Number(toDate(date).slice(8)) === (schedule.day_of_month ?? 1)
     return date >= firstWeekday && (date - firstWeekday) % (schedule.frequency === 'weekly' ? 7 : 14) === 0
   }
-  // An execution that was due on a holiday before this date may have moved to it.
+  // An execution that was due on a holiday may have moved to this date, so the search starts with the holiday.
   if (needsTrading(schedule)) day = Math.max(begin, tradingDayUpTo(market, day - 1) + 1)
   while (!isDue(day) || runDay(schedule, day, market) < toDay(from)) day++
   return toDate(runDay(schedule, day, market))

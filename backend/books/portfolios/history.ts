@@ -52,7 +52,8 @@ function stateByDate({ book, today }: Account, holding: Holding): (date: string)
       return { quantity: quantity[last]!, value: toMoney(date, value.own[last]!) }
     }
     if (!changed) return undefined
-    // For custom assets, and for purchases on a day without trading.
+    // For custom assets, money-market funds, and purchases on a day without trading, the value is calculated from the
+    // last change.
     const step = steps[changed - 1]!
     const until = date < published ? date : published
     const held =
@@ -96,7 +97,7 @@ export function portfolioHistory(account: Account, portfolioId: string): Portfol
   return days.reverse()
 }
 
-/** The holdings on a day with entries or prices, the largest first. */
+/** The holdings on a day with entries or prices, the largest first. Empty on other days. */
 export function portfolioDay(account: Account, portfolioId: string, date: string): PortfolioDayHolding[] {
   const { book } = account
   const isDay = holdingsOf(book, portfolioId).some((holding) => isRecorded(book, holding, date))

@@ -146,8 +146,8 @@ function kindSummaries(book: Book, holdings: Holding[], currency: string, today:
 }
 
 /**
- * The annual return of the holdings for which it is switched on. If it is switched off for some, the portfolio has
- * one only if the user wants it.
+ * The annual return of the holdings for which it is switched on. Null if it is switched off for the portfolio and for
+ * at least one holding.
  */
 export function portfolioReturn(
   account: Account,

@@ -44,7 +44,7 @@ export function profitOverview(account: Account, portfolioId?: string): ProfitOv
     cost_coverage: all ? round(maintained / all, 4) : null,
     maintained_assets: maintained,
     total_assets: all,
-    // In the user's currency, like the trends and rankings on the same page, whatever the holdings' currencies are.
+    // Always CNY, even if all holdings share another currency, to match the trends and rankings on the same page.
     currency: 'CNY',
     is_original_currency: false,
     display_currency: currency,
@@ -95,8 +95,8 @@ export function profitTrend(
 }
 
 /**
- * For how many listed holdings the position profit and the cumulative profit are known, and for how many they could
- * be.
+ * Returns how many holdings have a position profit and a cumulative profit, and why the others have none. Excludes
+ * custom assets.
  */
 export function maintenanceReport(account: Account, portfolioId?: string): MaintenanceReport {
   const listed = holdingsIn(account, portfolioId).flatMap((holding) => {

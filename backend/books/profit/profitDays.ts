@@ -7,7 +7,7 @@ import { fromCny, mainCurrency } from '../display'
 import type { Amounts, HoldingDays } from '../holdingDays'
 import { holdingsOf } from '../portfolios/portfolioRecord'
 
-/** The days of all listed holdings, or of those in one portfolio. Without dates, all days. */
+/** Which days to return: in all portfolios or in one, and in which period. Without dates, all days. */
 export interface DaysParams {
   portfolioId?: string
   from?: string
@@ -74,7 +74,7 @@ export function profitDays(account: Account, params: DaysParams): ProfitDay[] {
   return result
 }
 
-/** All days with a price, oldest first. */
+/** All days on which at least one holding has a price, oldest first. */
 export function trendDays(account: Account, metric: ProfitMetric, params: DaysParams): TrendDay[] {
   const currency = mainCurrency(account)
   const { parts, evening, emptyFigures } = find(account, params)
@@ -120,7 +120,7 @@ function find(account: Account, { portfolioId, from, to }: DaysParams) {
   return { parts: last < first ? [] : parts, evening, emptyFigures }
 }
 
-/** Adds the daily changes of a figure. Without a price, it stays unchanged. */
+/** Adds a figure's change since the previous day with a price. Days without a price have no change. */
 function addDailyChanges(changes: Float64Array, evening: number, days: HoldingDays, figure: Float64Array) {
   let index = days.from(evening + 1)
   let before = figure[index - 1] ?? 0
@@ -134,9 +134,9 @@ function addDailyChanges(changes: Float64Array, evening: number, days: HoldingDa
 }
 
 /**
- * Like `addDailyChanges`, for a profit. If the profit became known only later, its value on that day, minus the daily
- * profits since, is added from the start, so that the line doesn't jump. If it is unknown from some day on, the
- * earlier days keep it.
+ * Like `addDailyChanges`, for a profit that is unknown on some days. Before a known profit, unknown ones are
+ * calculated backwards from the daily profits, so that the line doesn't jump. After the last known profit, the
+ * holding doesn't count.
  */
 function addProfit(
   changes: Float64Array,

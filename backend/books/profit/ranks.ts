@@ -27,12 +27,12 @@ interface RankingTotals<Figures> {
 
 /** The figures of a ranking, for holdings and for portfolios. */
 export interface Measure<Figures> {
-  /** Undefined if they are unknown. */
+  /** Undefined if the figures are unknown. */
   ofHolding(figures: Valuation, holding: Holding, builder: RowBuilder): Figures | undefined
   ofPortfolio(ranking: RankingTotals<Figures>, account: Account): Figures
   /** The figure that decides between gain and loss. */
   figure(row: Figures): Figure
-  /** The figure for sorting, if it is another one. */
+  /** The figure for sorting, if it isn't `figure`. */
   by?(row: Figures): Figure
 }
 

@@ -65,7 +65,6 @@ function healthOf(tree: PlanNode[]): RebalancePlan['health'] {
   const gaps = nodes.flatMap(({ gap }) => (typeof gap === 'number' ? Math.abs(gap) : []))
   const isSet = nodes.some(({ target_ratio }) => typeof target_ratio === 'number')
   const widest = gaps.length ? Math.max(...gaps) : null
-  // Without assets, there is no deviation.
   if (isSet && widest === null) return { level: 'ok', label: '暂无资产', max_deviation: null }
   const level = !isSet ? 'unset' : widest! < 3 ? 'ok' : widest! <= 8 ? 'warning' : 'danger'
   return { level, label: labels[level], max_deviation: widest }

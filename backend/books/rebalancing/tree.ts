@@ -7,8 +7,7 @@ import { partOf, type Owned } from '../allocation/ownedAssets'
 import { groupBy } from '../groupBy'
 import { totalOf } from '../totals'
 
-/** A category on one level of a plan. Its key is part of the category's path, and stays the same if it is renamed. */
-
+/** A category on one level of a plan. Its key is part of its path, and stays the same if the user renames it. */
 interface Value {
   key: string
   name: string
@@ -50,8 +49,8 @@ export function planTree(
   const whole = totalOf(owned)
 
   /**
-   * The categories below `above`. `parts` are its assets, `wanted` the paths with targets, and `count` the number of
-   * categories on the level above.
+   * The categories below `above`. `parts` are its assets, `targetPaths` the paths with targets, and `count` the
+   * number of categories on the level above.
    */
   function categories(
     {

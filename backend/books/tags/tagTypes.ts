@@ -58,7 +58,10 @@ export const systemTypes: TagType[] = systemTagTypes.map(({ id, name, color, val
 
 export const orderOf = ({ order }: { order?: number | null }) => order ?? 0
 
-/** The user's tag types in their order, then the standard ones. With a scope, only those available there. */
+/**
+ * The user's tag types in their order, then the standard ones. With a scope, e.g. "asset", only the types available
+ * for it.
+ */
 export function listTagTypes(account: Account, scope?: string): TagType[] {
   const userTypes = account.list('tag_types').sort((one, other) => orderOf(one) - orderOf(other))
   return [...userTypes, ...systemTypes].filter(

@@ -27,7 +27,7 @@ export function chosenTags(tags: Map<string, TagDetail>, choices: TagChoice[]): 
   return chosen.size ? [...tags.values()].filter(({ id }) => chosen.has(id)) : []
 }
 
-/** Validates the list that replaces an object's tags, with at most one tag per type. */
+/** Validates the tags chosen for a holding or a portfolio, at most one per type. */
 export function readTagData(account: Account, tagData: unknown): TagChoice[] {
   if (!Array.isArray(tagData)) fail(422, '标签格式有误')
   const types = new Map(account.list('tag_types').map((type) => [type.id, type]))

@@ -35,6 +35,6 @@ export function statedMoney(holding: Holding, entry: Entry): Money {
     : { own: round(stated, 2), cny: round(stated * rate, 2) }
 }
 
-/** The same amount in the currency in which the holding is settled now. */
+/** The amount that the user entered, in the currency in which the holding is settled now. */
 export const statedAmount = (holding: Holding, entry: Entry) =>
   statedMoney(holding, entry)[holding.is_hk_connect ? 'cny' : 'own']

@@ -15,7 +15,7 @@ import { movedMoney, statedAmount } from './amounts'
 import { readEntry } from './readEntry'
 import { createCounterpart, saveChecked, withPayment } from './recording'
 
-/** The fields of an entry without a counterpart. */
+/** The fields of an entry without a linked entry in another asset. */
 export const unlinked = { linked_role: null, linked_asset_id: null, linked_transaction_id: null }
 
 export function requireEntry({ book }: Account, id: string): Entry {
@@ -47,7 +47,8 @@ function unchangedMoney(
 
 /**
  * Converts the gross amount of a dividend from the currency in which the holding is settled now to the one at the
- * time of the dividend. If no gross amount is stored, the form shows the net amount, which is then not a change.
+ * time of the dividend. Without a stored gross amount, the form shows the net amount; if the user doesn't change it,
+ * no gross amount is stored.
  */
 function notedGross(holding: Holding, before: Entry, { gross_amount: typed, original_amount }: Entry) {
   const { gross_amount, settlement_currency, exchange_rate: rate } = before
@@ -81,7 +82,7 @@ function hasRateOfDay({
 
 const maxDaysUntilPaid = 20
 
-/** The account that received a dividend, or received it before it was changed to reinvested. */
+/** The account that received a cash dividend, even if the user has changed it to a reinvested one since. */
 export const paidInto = ({ sub_type, linked_asset_id, cash_account_id, paid_into }: Entry) =>
   sub_type === 'cash' ? { linked_asset_id, cash_account_id } : paid_into
 
@@ -102,7 +103,6 @@ function returnToFormerAccount(account: Account, holding: Holding, { paid_into, 
   return withPayment(account, settledIn(holding, currency), entry, funding)
 }
 
-/** The entry with the user's changes. */
 function withChange(account: Account, holding: Holding, before: Entry, body: Body) {
   const { asset_id, type, date } = before
   const {
@@ -130,7 +130,7 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
     type,
   }
   const read = readEntry(account, changed, before)
-  // A dividend whose date was moved further than its payment can take is another one.
+  // If the date was moved by more days than a payment can take, the entry belongs to another dividend.
   const isMoved = Math.abs(daysBetween(date, read.date)) > maxDaysUntilPaid
   return {
     ...before,
@@ -144,7 +144,7 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
   }
 }
 
-/** Updates the counterpart or the cash entry of a trade. */
+/** Updates the payment of a trade: the linked entry in another asset, or the cash entry. */
 function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeof withChange>) {
   const { book } = account
   const counterpart = book.entry(entry.linked_transaction_id ?? '')
@@ -166,7 +166,7 @@ function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeo
   }
 }
 
-/** Changes an entry, and its counterpart or cash entry. */
+/** Changes an entry and its payment. */
 export function changeEntry(account: Account, id: string, body: Body): Entry {
   const { book } = account
   const before = requireEntry(account, id)
@@ -189,7 +189,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     return paid
   }
   changeMoney(account, holding, entry)
-  // Users are asked before they sell more units than they hold, but not before a balance becomes negative.
+  // The app has asked the user before selling more units than held, so that is accepted. A negative balance isn't.
   if (holding.system_asset_id) {
     book.saveEntry(entry)
     touch(account, entry.asset_id)
@@ -217,7 +217,7 @@ export function anchorWarning(before: Entry, entry: Entry, held: Valuation, now:
   return `${reason}：份额从 ${round(held.quantity, 4)} 变为 ${round(now.quantity, 4)}。如果不对，请重新校准。`
 }
 
-/** Deletes the cash entries or the counterpart of a trade. */
+/** Deletes the payment of a trade: its cash entries, or the linked entry in another asset. */
 export function removeMoney(account: Account, entry: Entry) {
   const { book } = account
   for (const cash of book.cash.entriesOf(entry.id)) book.cash.removeEntry(cash)
@@ -260,7 +260,7 @@ export function removeMany(account: Account, ids: unknown): BatchDeleted {
   return { ...deletedCounts, skipped }
 }
 
-/** Deletes the counterpart of an entry, which becomes independent. */
+/** Deletes only the payment of a trade: the linked entry in another asset. */
 export function removeCounterpart(account: Account, id: string): void {
   const { book } = account
   const entry = requireEntry(account, id)

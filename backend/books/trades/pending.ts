@@ -41,7 +41,7 @@ export function pendingRecord(account: Account, pending: StoredPending): Pending
 
 /** An order for a listed holding, executed when its price is published. */
 export type Order = Omit<StoredPending, 'id' | 'create_time' | 'failure_reason'> & {
-  /** The rate by which the user confirmed the amount in CNY. Default: the official rate of that day. */
+  /** The rate at which the user confirmed the amount in CNY. Default: the official rate on the transaction's date. */
   exchange_rate?: number | null
   /** The proceeds of a sale, if known. Default: quantity times price. */
   proceeds?: number
@@ -106,7 +106,7 @@ export function convertPending(
   return true
 }
 
-/** The state of the data at the last check. */
+/** The state of the data when the orders were last checked. */
 const settled = new WeakMap<Account, string>()
 
 /**

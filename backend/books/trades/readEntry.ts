@@ -45,7 +45,7 @@ export function readEntry(account: Account, body: Body, before?: Entry): Entry {
   return entry
 }
 
-/** A correction states the value on its own date; later movements still change it. */
+/** A correction states the asset's value on its date. Calculates by how much that differs from the recorded value. */
 function withCorrection(
   { book }: Account,
   holding: Holding,

@@ -16,7 +16,7 @@ export const movesMoney = ({ type, sub_type }: Entry) => type !== 'adjustment' &
 
 /**
  * Throws if a trade sells more than is held. Only checks what this trade adds, so earlier mistakes don't block new
- * entries. With `pays`, the message is about money instead of units.
+ * entries. With `isPayment`, the message is about money instead of units.
  */
 export function refuseOversold(
   book: Book,
@@ -37,7 +37,7 @@ export interface Funding {
   cash_account_id?: unknown
 }
 
-/** Stores an entry, with its counterpart in a linked asset or its cash entry. */
+/** Stores an entry with its payment: a linked entry in another asset, or a cash entry. */
 export function recordEntry(account: Account, draft: Entry, funding: Funding): Entry {
   const holding = requireHolding(account, draft.asset_id)
   const entry = withPayment(account, holding, { ...draft, id: draft.id || account.newId() }, funding)
@@ -45,7 +45,7 @@ export function recordEntry(account: Account, draft: Entry, funding: Funding): E
   return entry
 }
 
-/** Books the payment of an entry, and stores the account in it. */
+/** Books the payment of an entry. Returns the entry with a reference to the asset or cash account that was used. */
 export function withPayment(account: Account, holding: Holding, entry: Entry, funding: Funding): Entry {
   if (!movesMoney(entry)) return entry
   if (funding.linked_asset_id) {
@@ -74,7 +74,7 @@ export function withPayment(account: Account, holding: Holding, entry: Entry, fu
 
 export const saveChecked = (account: Account, entry: Entry) => saveAllChecked(account, [entry])
 
-/** The entries belong to one holding and are checked together. */
+/** All entries must belong to one holding. They are checked together. */
 export function saveAllChecked(account: Account, entries: Entry[]): void {
   const { book, clock } = account
   const entry = entries.at(-1)
@@ -96,7 +96,7 @@ export function saveAllChecked(account: Account, entries: Entry[]): void {
 const counterpartRemark = ({ book }: Account, holding: Holding, entry: Entry) =>
   `${book.nameOf(holding)}${isPaidFor(entry) ? '买入' : entry.type === 'sell' ? '卖出' : '分红'}`
 
-/** Updates the holding's name in the counterparts of its trades. */
+/** Updates the holding's name in the linked entries that paid for its trades. */
 export function renameCounterparts(account: Account, holding: Holding): void {
   const { book } = account
   const counterparts = book.entries(holding.id).flatMap((entry) => {
@@ -108,7 +108,10 @@ export function renameCounterparts(account: Account, holding: Holding): void {
   if (counterparts.length) book.saveEntries(counterparts)
 }
 
-/** Creates the counterpart in the linked asset: a sale if it pays, a purchase if it receives money. */
+/**
+ * Creates the linked entry in another asset: a sale if the asset pays for the trade, a purchase if it receives the
+ * proceeds.
+ */
 export function createCounterpart(
   account: Account,
   holding: Holding,

@@ -39,7 +39,7 @@ export function transactionRecord(stored: Entry, sources: RecordSources): Transa
     portfolio_name: portfolios.get(holding?.portfolio_id ?? '')?.name ?? '',
     is_hk_connect: holding?.is_hk_connect ?? false,
     linked_asset_name: nameOf(find(entry.linked_asset_id ?? '')) || null,
-    // A repayment of a debt is a counterpart, too.
+    // The repayment of a debt is shown like the payment of a trade.
     linked_role: entry.linked_role ?? (entry.liability_id ? 'counterpart' : null),
   }
 }
