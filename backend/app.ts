@@ -46,7 +46,7 @@ export interface BackendOptions {
   /** Allows changing the simulated faults over HTTP. Only for tests, as anyone who reaches the port could use it. */
   isTest?: boolean
   log?: (line: string) => void
-  /** Sends exports and sign-in codes. Without it, they stay on this machine. */
+  /** Sends mail. If missing, sign-in codes are printed in the terminal, and exports are downloaded in the app. */
   sendMail?: SendMail
 }
 
@@ -128,8 +128,8 @@ export function createBackend(options: BackendOptions): Backend {
 
 const shrink = compress()
 /**
- * On this machine, compressing takes longer than it saves. So only responses to proxies are compressed, or on
- * request.
+ * For clients on the same machine, compressing takes longer than it saves. So responses are compressed only for
+ * proxies, and for browsers that save data.
  */
 const compressForProxies: MiddlewareHandler = (call, next) => {
   const isWanted = ['X-Forwarded-For', 'Forwarded', 'Save-Data'].some((name) => call.req.header(name))
@@ -155,7 +155,7 @@ function openOperatorAccount(context: Context): void {
   // If an operator exists, don't create another one: somebody else may own the sample number by now.
   if (context.store.listAll<StoredUser>('users').some(({ role }) => role === 'admin')) return
   const existing = findByIdentity(context, 'phone', operatorPhone)
-  // Somebody signed in with the number before the console existed.
+  // An account that was created with this number before the operators' console existed becomes an operator.
   if (existing) return existing.put('users', existing.id, { ...userOf(existing), role: 'admin' })
   const profile = { nick_name: '示例运营', since: yearsAgo(context, 2), role: 'admin' }
   context.store.transaction(() =>
@@ -178,7 +178,7 @@ const ownHosts = ['127.0.0.1', 'localhost', '[::1]']
  */
 const rejectOtherPages: MiddlewareHandler = (call, next) => {
   const { hostname, origin, pathname } = new URL(call.req.url)
-  // The legal documents are in a sandbox without an origin, but need their files.
+  // The legal documents are in a sandbox, so requests for their files may have the origin "null".
   const caller = pathname.startsWith('/legal/') ? origin : (call.req.header('Origin') ?? origin)
   if (!ownHosts.includes(hostname) || caller !== origin) fail(403, '只有本机打开的 Velmora 可以访问')
   return next()

@@ -7,7 +7,7 @@ import type { PictureReader } from './pictures/placedText'
 import type { Store } from './storage/store'
 import type { Scenes } from './webSignIn/scenes'
 
-/** The parts of the backend. Data of one user is accessed through `accountOf`. */
+/** The objects that request handlers and tasks share. Use `accountOf` for the data of one user. */
 export interface Context {
   store: Store
   clock: Clock

@@ -21,7 +21,7 @@ process.on('uncaughtException', (error) => {
   if (!isDataFileError(error)) process.exit(1)
 })
 
-// Long queries are part of the first line, which counts towards this limit.
+// This limit includes the URL, which can contain long queries.
 const server = createServer({ maxHeaderSize: 64 * 1024 }, getRequestListener(backend.fetch))
 
 server.on('error', (error: NodeJS.ErrnoException) => {

@@ -8,9 +8,9 @@ import { findByIdentity, userOf, type IdentityKind } from './users'
 const identityKinds: IdentityKind[] = ['phone', 'email', 'open_id', 'apple_id']
 
 /**
- * Makes an identity, e.g. a phone number, a way to sign in to this account, and removes the former one. The user has
- * proven that it is theirs. If another account had it, "merge" takes over only its ledger, not its password and other
- * identities: they may belong to a former owner of the phone number.
+ * Lets the user sign in to this account with an identity, e.g. a new phone number, instead of the former one of the
+ * same kind. The user has proven to own the identity. If another account has it, "merge" takes over only that
+ * account's ledger, not its password and other identities: they may belong to a former owner of the phone number.
  */
 export function bind(
   context: Context,
@@ -26,11 +26,11 @@ export function bind(
   if (other && strategy === 'merge') {
     const { since } = userOf(other)
     mergeAccounts(context, account, other)
-    // The merged ledger starts with the older one.
+    // The merged ledger began when the older one did.
     if (since < user.since) user.since = since
   } else if (other) context.store.removeAll(other.id)
 
-  // Removes identities that aren't in the user's profile, so that the user sees every way to sign in.
+  // Remove identities that the profile doesn't show, e.g. a former phone number: they could still be used to sign in.
   const shown = new Set(identityKinds.map((each) => `${each}:${user[each]}`))
   for (const id of context.store.ids('identities', account.id)) {
     if (!shown.has(id)) account.remove('identities', id)

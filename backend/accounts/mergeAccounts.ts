@@ -3,7 +3,7 @@ import type { Context } from '../context'
 import type { Collections } from '../schema/collections'
 import type { Account } from './account'
 
-/** Collections that aren't merged: the other user's profile, identities, sessions and settings. */
+/** Collections that aren't merged: the other user's profile, identities, sessions, stored responses and settings. */
 const leftBehind = ['users', 'identities', 'tokens', 'answers', 'settings']
 /** Collections that users sort: merged documents are added at the end. */
 const arranged = ['portfolios', 'goals']
@@ -11,9 +11,9 @@ const arranged = ['portfolios', 'goals']
 /** The settings of the user's savings goal, the only ones that are merged. */
 const goalSettings = ['asset_goal_amount', 'asset_goal_type', 'asset_goal_currency']
 
-/** Moves all data of another account into this one, and deletes the other account. */
+/** Moves the ledger, notifications and feedback of another account into this one, and deletes the other account. */
 export function mergeAccounts({ store }: Context, account: Account, other: Account): void {
-  // Book entries that fell due in the meantime first, with their notifications.
+  // First book the due entries of both accounts, e.g. of plans, and send their notifications.
   for (const each of [account, other]) bookDueEntries(each)
   const ownIds = mergeCashAccounts(account, other)
   // Skip notifications that both accounts have, e.g. the welcome.
@@ -32,7 +32,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
       if (!knownTexts.has(textOf(message))) addMessage(account, message)
     } else if (collection === 'reminded') mergeReminded(account, copied as Collections['reminded'])
     else if (collection === 'cash_settings') mergeCashSettings(account, copied)
-    // So that operators' replies reach the merged account.
+    // Changes the author, so that operators' replies reach the merged account.
     else if (collection === 'feedback')
       store.put(collection, account.id, id, { ...copied, user_id: account.id })
     else if (collection === 'index_plans' && planned.has((copied as Collections['index_plans']).index_code))
@@ -44,7 +44,10 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
   store.removeAll(other.id)
 }
 
-/** There is one cash account per currency: references to the other account's are changed to this one's. */
+/**
+ * Merges cash accounts of the same currency. Maps the id of each removed account to that of the remaining one, to
+ * update other documents.
+ */
 function mergeCashAccounts(account: Account, other: Account): Map<string, string> {
   const ownIds = new Map<string, string>()
   for (const otherCash of other.list('cash_accounts')) {
@@ -70,7 +73,7 @@ function mergeCashSettings(account: Account, otherSettings: Collections['cash_se
   account.put('cash_settings', 'settings', { ...otherSettings, ...ownSettings, excluded_asset_ids })
 }
 
-/** Both accounts have sent reminders until today, so that none is sent twice. */
+/** Joins the lists of the reminders that each account has sent today, so that none is sent again. */
 function mergeReminded(account: Account, otherReminded: Collections['reminded']) {
   const ownReminded = account.get('reminded', 'until')
   account.put('reminded', 'until', {

@@ -5,7 +5,7 @@ import type { Store } from '../storage/store'
 import type { Account } from './account'
 import type { UserRepository } from './userRepository'
 
-/** Opens the accounts of a store. Each keeps its book in memory. */
+/** Returns a function that opens a user's account. Accounts stay in memory, with their books. */
 export function openAccounts(store: Store, clock: Clock): (user: string) => Account {
   const opened = new Map<string, Account>()
   return (user) => {
@@ -15,7 +15,7 @@ export function openAccounts(store: Store, clock: Clock): (user: string) => Acco
   }
 }
 
-/** Collections that change without the user's doing. They don't change the ledger's version. */
+/** Collections that change even if the user edits nothing. Writing to them doesn't change the ledger's version. */
 const traces: (keyof Collections)[] = ['answers', 'tokens', 'visits', 'notifications', 'reminded']
 
 function openAccount(store: Store, clock: Clock, id: string): Account {

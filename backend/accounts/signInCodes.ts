@@ -7,7 +7,7 @@ import { createAttemptLimiter } from './attemptLimiter'
 const lifetime = 5 * 60_000
 const resendAfter = 60_000
 const allowedTries = 5
-/** The limit for all codes of a receiver: otherwise, a new code each minute would allow thousands of guesses. */
+/** Wrong codes per receiver and day. Without this limit, a new code each minute would allow thousands of guesses. */
 const allowedADay = 20
 
 const purposes = { login: '登录', bind: '身份验证', delete_account: '注销账号' } as const
@@ -19,7 +19,10 @@ interface IssuedCode {
   triesLeft: number
 }
 
-/** Where a code is sent, and the identity for which failures are counted. */
+/**
+ * The phone number or e-mail address to which a code is sent (`text`), and the key for counting wrong codes
+ * (`guesser`).
+ */
 export interface Receiver {
   text: string
   guesser: string
@@ -27,13 +30,13 @@ export interface Receiver {
 
 /** One-time codes. They are kept in memory only, so a restart invalidates them. */
 export interface SignInCodes {
-  /** Replaces the former code. Sends it by mail, or prints it in the terminal. */
+  /** Sends a new code by mail, or prints it in the terminal. The former code becomes invalid. */
   send(receiver: Receiver, purpose: string): Promise<void>
   /** Throws with the status `refusal` if the code is wrong, expired or used. A correct code stays valid. */
   check(receiver: Receiver, purpose: CodePurpose, code: string, refusal: number): void
   /** Like `check`, but a correct code can't be used again. */
   redeem(receiver: Receiver, purpose: CodePurpose, code: string, refusal: number): void
-  /** Creates a code without sending it, e.g. for the terminal at the start. */
+  /** Creates a code without sending it, e.g. to print it when the backend starts. */
   createCode(receiver: string, purpose: CodePurpose): string
 }
 

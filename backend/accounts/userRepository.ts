@@ -9,7 +9,6 @@ export interface UserRepository {
   readonly clock: Clock
   /** Today's date in China as YYYY-MM-DD. */
   readonly today: string
-  /** The value of one of the user's settings. */
   setting(key: string): unknown
   /** In insertion order. */
   list<N extends Name>(collection: N): Collections[N][]
@@ -25,6 +24,6 @@ export interface UserRepository {
   revision(): number
   /** Incremented by every write, also by those of other users. */
   writes(): number
-  /** The version of the user's data, which every change by the user replaces. */
+  /** The version of the user's data. Each change by the user creates a new version. */
   ledgerVersion(): string
 }

@@ -21,7 +21,6 @@ export const userOf = (account: Account): StoredUser =>
 
 export const isOperator = (account: Account) => userOf(account).role === 'admin'
 
-/** Throws if the user isn't an operator. */
 export function requireOperator(account: Account): void {
   if (!isOperator(account)) fail(403, '权限不足')
 }
@@ -89,7 +88,6 @@ export const signedInUser = ({ store }: Context, session: string) => store.owner
 export const isKnownPhone = (account: Account, phone: string) =>
   phone !== '' && account.list('tokens').some((session) => session.phone === hashToken(phone))
 
-/** Signs the user out on all other devices. */
 export const endOtherSessions = ({ store }: Context, account: Account, session: string) =>
   store.removeOthers('tokens', account.id, session)
 

@@ -5,7 +5,7 @@ import { accountOfFile, fileResponse } from './signedUrls'
 
 const workbook = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
 
-/** Serves the content of exported files, which aren't JSON. */
+/** Serves exported files. Separate from `routes/`, where all responses are JSON. */
 export const exportFiles = (context: Context) =>
   new Hono().get('/export/files/:id/file', (call) => {
     const account = accountOfFile(context, call, 'export_files')

@@ -14,7 +14,9 @@ const mediaTypes: Record<string, string> = {
   webp: 'image/webp',
 }
 
-/** Uploads and downloads the attachments of policies, which aren't JSON. */
+/**
+ * Uploads and downloads the attachments of policies. Separate from `routes/`, where requests and responses are JSON.
+ */
 export function policyFiles(context: Context): Hono {
   return new Hono()
     .post(

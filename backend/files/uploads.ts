@@ -9,10 +9,9 @@ import type { Upload } from '../schema/files'
 
 const pictureTypes = ['png', 'jpg', 'jpeg', 'bmp']
 const maxPictureSize = 5 * 1024 * 1024
-/** Per recognition request. */
+/** Per request for text recognition. */
 const maxPictures = 9
 
-/** Creates a ticket for uploading one picture. */
 export function issueTicket(account: Account, scene: string, fileType = '', origin: string): UploadTicket {
   const type = fileType.toLowerCase()
   if (!pictureTypes.includes(type)) fail(422, '只支持 png、jpg、jpeg、bmp 格式的图片')
@@ -36,7 +35,6 @@ export function deleteOldPictures({ store, clock }: Context, owner: string): num
   return old.length
 }
 
-/** Reads the texts of the uploaded pictures with these keys. */
 export async function textsOfUploads(
   account: Account,
   keys: unknown,
@@ -50,8 +48,8 @@ export async function textsOfUploads(
 }
 
 /**
- * These requests have no token. The random key of a ticket authorises the upload, and later reading a picture of a
- * feedback.
+ * Receives pictures, and serves those of feedback. Requests have no token: the random key of the picture authorises
+ * them.
  */
 export function uploads({ store, accountOf }: Context): Hono {
   function accountWith(key: unknown): Account | undefined {

@@ -3,7 +3,7 @@ import type { Account } from '../accounts/account'
 import type { Context } from '../context'
 import { ApiError, fail } from '../input/apiError'
 
-/** A write with an idempotency key: its method and path, and everything that was sent. */
+/** A write with an idempotency key. `line` is its method and path, `content` its query and body. */
 export interface IdempotentCall {
   key: string
   line: string
@@ -29,7 +29,7 @@ export function withIdempotencyKey(
     throw new ApiError(409, '这次提交已经保存过，内容不能再改，请重新提交', { key_taken: true })
   if (stored) return stored.answer
   const response = work()
-  // The request has deleted the user.
+  // Don't store the response if the request has deleted the user.
   if (!account.count('users')) return response
   account.put('answers', id, { content: hash, answer: response, at: account.clock.now().toISOString() })
   return response

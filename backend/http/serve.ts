@@ -20,18 +20,16 @@ type Received<Path extends string, Sent, Query> = { [Id in PathParams<Path>]: st
   [Name in keyof Query]?: string
 } & ([Sent] extends [never] ? object : { body: Body })
 
-/** All parts of the backend. */
 export type AppContext = Context & { tasks: TaskRunner }
 
 /**
- * What only a few handlers need: the parts of the backend, the URL under which the client reaches it, the session,
- * and the id of the client's phone.
+ * The second argument of handlers, which few need: the context, the URL under which the client reaches the backend,
+ * the session, and the id of the client's phone.
  */
 export type RequestContext = AppContext & { origin: string; session: string; phone: string }
 
 type Handler = (received: never, requestContext: RequestContext) => unknown
 
-/** An endpoint with its handler. */
 export interface ServedEndpoint {
   endpoint: Endpoint
   forAnyone: boolean
@@ -72,7 +70,7 @@ export const serveAnyone = <Path extends string, Sent, Query, Data>(
 /** The response of a write that creates an entry; with an empty id if nothing was created. */
 export const createdResponse = (entry?: { id: string }) => ({ id: entry?.id ?? '' })
 
-/** Wraps the response in an envelope, as the hosted service does for some endpoints. */
+/** Wraps the response in an envelope, which the app expects from some endpoints. */
 export const inEnvelope = (served: ServedEndpoint): ServedEndpoint => ({
   ...served,
   handler: (...call) => ({ code: 0, data: served.handler(...call) ?? {} }),
@@ -94,7 +92,7 @@ export function createApiRoutes(served: ServedEndpoint[], context: AppContext): 
   const lines = new Map<string, ServedEndpoint>()
   for (const one of served) {
     const { method, path } = one.endpoint
-    // "~" sorts after all letters.
+    // "~" sorts after all letters, so paths with an id come last.
     const line = `${method} ${path.replace(/:\w+/g, '~')}`
     if (lines.has(line)) throw new Error(`${method} ${path} is served twice`)
     lines.set(line, one)

@@ -13,7 +13,6 @@ export type SendMail = (letter: Letter) => Promise<void>
 
 const patience = 15_000
 
-/** Returns undefined if no mail server is configured. */
 export function openMail(server: string | undefined, from: string | undefined): SendMail | undefined {
   if (!server) return undefined
   const address = URL.canParse(server) ? new URL(server) : undefined

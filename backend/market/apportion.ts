@@ -1,8 +1,8 @@
 import { round } from '../../src/api/numbers'
 
 /**
- * Splits an amount by weights. Rounding errors are carried over, so that any consecutive parts add up to their exact
- * total.
+ * Splits an amount by weights. Rounding errors are carried over, so that the sum of consecutive parts, e.g. of an
+ * industry, is at most a cent off.
  */
 export function apportion(amount: number, weights: number[], whole: number): number[] {
   let reached = 0

@@ -1,7 +1,7 @@
 import { toDate, toDay, weekday } from '../../src/api/days'
 import type { MarketCode } from '../../src/api/market'
 
-/** The current minute of the day in China. */
+/** The minute of the day in China, from 0 to 1439. */
 export const chinaMinute = (moment: Date) => Math.floor(moment.getTime() / 60_000 + 8 * 60) % (24 * 60)
 
 /** The first day of each lunar year. */
@@ -18,11 +18,11 @@ const springFestivals = new Map(
 /** A market, or Hong Kong Connect, which is only open if both of its markets are. */
 export type Calendar = MarketCode | 'connect'
 
-/** Whether a day is the nth such weekday of its month. */
+/** Whether a day is e.g. the third Monday of its month. */
 const isNthWeekday = (day: number, monthDay: number, weekdayWanted: number, nth: number) =>
   weekday(day) === weekdayWanted && Math.ceil(monthDay / 7) === nth
 
-/** Approximates the real holidays; working weekends are left out. */
+/** Approximates the real holidays, apart from weekends. */
 function isHoliday(market: Calendar, day: number): boolean {
   if (market === 'connect') return isHoliday('a', day) || isHoliday('hk', day)
   const date = toDate(day)
@@ -72,7 +72,6 @@ export function tradingDayUpTo(market: Calendar, day: number): number {
 
 export const tradingDayBefore = (market: Calendar, day: number) => tradingDayUpTo(market, day - 1)
 
-/** `tradingDayUpTo` and `tradingDayBefore` for dates as texts. */
 export const tradingDateUpTo = (market: Calendar, date: string) => toDate(tradingDayUpTo(market, toDay(date)))
 export const tradingDateBefore = (market: Calendar, date: string) =>
   toDate(tradingDayBefore(market, toDay(date)))

@@ -3,7 +3,7 @@ import { dayInChina, daysBetween, shiftDays } from '../../src/api/days'
 export interface Clock {
   /** The current time; its date is always `today`. */
   now(): Date
-  /** Today's date in China as YYYY-MM-DD, or the fixed one from the settings. */
+  /** Today's date in China as YYYY-MM-DD, or the fixed date of APP_TODAY. */
   today(): string
   /** Starts the next day. Only available if the date is fixed. */
   moveOn?(): void

@@ -1,11 +1,11 @@
 import { instruments } from './instruments'
 import { randomWalk, seedOf } from './noise'
 
-/** A company in indexes and funds, with its industry in both classifications. */
+/** A company in indexes and funds, with its industry (`sw`) and sector (`gics`). */
 export interface Company {
   code: string
   name: string
-  /** Its usual Chinese name, if it differs. */
+  /** The company's usual Chinese name, if it differs from `name`. */
   displayName?: string
   market: 'A股' | '港股' | '美股'
   sw: string
@@ -16,7 +16,7 @@ export interface Company {
   place: number
 }
 
-/** The industries of one classification, within the sectors of the other, with name endings for their companies. */
+/** The industries (SW) in each sector (GICS), with endings for the made-up names of their companies. */
 const sectors: Record<string, Record<string, string[]>> = {
   能源: { 煤炭: ['煤业', '矿能'], 石油石化: ['石化', '油服'] },
   原材料: {

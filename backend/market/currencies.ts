@@ -24,7 +24,6 @@ export const isCurrency = (code: unknown): code is Currency =>
 /** The currencies of Hong Kong and Macau are tied to the US dollar. */
 const leaders: Partial<Record<Currency, Currency>> = { HKD: 'USD', MOP: 'USD' }
 
-/** A cache by currency and date. */
 const cache = new Map<string, Map<string, number>>()
 
 /** CNY per unit of the currency on a date; 1 for CNY and unknown currencies. */

@@ -25,7 +25,7 @@ const largest = (count: number, market: Company['market'], ...industries: string
     .slice(0, count)
 
 const domestic = largest(800, 'A股')
-/** By the code of the index. */
+/** The companies in each index, by its code. */
 const members: Record<string, Company[]> = {
   '990300.SH': domestic.slice(0, 300),
   '990905.SH': domestic.slice(300),
@@ -52,7 +52,7 @@ function cached(name: string, work: () => Contents['weights']): Contents['weight
   return contents
 }
 
-/** The last day of the month before the one that is `months` months after the date. */
+/** The last day of the previous month, e.g. 2026-02-28 for a date in March 2026, moved by `months` months. */
 function monthEnd(date: string, months = 0): string {
   return shiftDays(shiftMonths(date, months, 1), -1)
 }
@@ -64,7 +64,10 @@ export function indexContents({ code, frequency }: Index, today: string): Conten
   return { weights: cached(code, () => toWeights(ofIndex, sizes, 100)), date: monthEnd(today, -monthsBack) }
 }
 
-/** The latest published report: a quarterly one appears after three weeks, a half-yearly one after two months. */
+/**
+ * The latest published report: a quarterly one appears after three weeks, a half-yearly one after two months, and
+ * that of the whole year after three.
+ */
 function latestReport(today: string): { date: string; isWhole: boolean } {
   const quarter = (Number(today.slice(5, 7)) - 1) % 3
   for (let back = quarter; ; back += 3) {
@@ -76,7 +79,7 @@ function latestReport(today: string): { date: string; isWhole: boolean } {
   }
 }
 
-/** Large companies are in many funds; each manager chooses the others. */
+/** The made-up holdings of an actively managed fund. The largest companies are in most funds. */
 const managerWeights = ({ id, seed }: Instrument): Contents['weights'] =>
   cached(id, () => {
     const preference = (one: Company) => Math.log(one.size) + 2.5 * randomWalk(seed ^ seedOf(one.code), 0, 1)
@@ -87,7 +90,7 @@ const managerWeights = ({ id, seed }: Instrument): Contents['weights'] =>
 
 const americanShares = ['HLWT', 'NBRG', 'QNTL', 'STLW', 'PNCR', 'GLDN', 'OAKV', 'WHTM', 'ARBL', 'LKSP']
 
-/** The report of an equity fund; undefined for funds listed abroad. */
+/** Undefined if the fund's holdings are unknown. */
 export function fundReport(fund: Instrument, today: string): FundReport | undefined {
   const { date, isWhole } = latestReport(today)
   if (fund.investType === '混合型-偏股') {

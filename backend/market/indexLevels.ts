@@ -36,7 +36,10 @@ export function levelOn(index: Index, date: string): IndexDay | undefined {
 
 export const latestLevel = (index: Index, today: string): IndexDay => levelOn(index, today)!
 
-/** The level for an order of this date: on a holiday, that of the next trading day, once published. */
+/**
+ * The level for an order of this date. On a holiday, that is the level of the next trading day, or the last known one
+ * until then.
+ */
 export function tradingLevel(index: Index, date: string, today: string): IndexDay | undefined {
   const day = toDay(date)
   const next = isTradingDay('a', day) ? day : tradingDayAfter('a', day)
@@ -47,7 +50,7 @@ export function tradingLevel(index: Index, date: string, today: string): IndexDa
 export function levelsSince(index: Index, date: string, today: string): IndexDay[] {
   const last = toDay(today)
   const days: IndexDay[] = []
-  // The range "all" has no valid first date.
+  // For the range "all", `date` is invalid, so the levels start with the first day.
   const from = toDay(date)
   let day = from > firstDay ? tradingDayUpTo('a', from) : firstDay
   for (; day <= last; day = tradingDayAfter('a', day)) days.push(closingLevel(index, day))

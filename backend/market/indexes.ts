@@ -5,9 +5,9 @@ export interface Index {
   code: string
   name: string
   shortName: string
-  /** How often its weights are published. */
+  /** How often the weights of the index's companies are published. */
   frequency: '每月' | '每半年'
-  /** The assets that track it. Its level follows the first of them, and so do the others. */
+  /** The assets that track the index. Its level, and the prices of the others, follow the price of the first one. */
   trackers: string[]
   /** On 2024-01-01. */
   level: number

@@ -1,7 +1,7 @@
 import type { MarketCode } from '../../src/api/market'
 import { seedOf } from './noise'
 
-/** A listed asset in the sample market. All companies and funds are made up. */
+/** An asset with a price in the sample market. All companies and funds are made up. */
 export interface Instrument {
   id: string
   code: string
@@ -36,7 +36,7 @@ export interface Instrument {
 export interface KnownPrice {
   date: string
   price: number
-  /** When the price became known, if later. */
+  /** When the price became known, if later than `date`. */
   known_on?: string
 }
 

@@ -14,7 +14,7 @@ export interface PriceSeries {
 /** A cache for all users. */
 const cache = new Map<string, PriceSeries>()
 
-/** From one trading day to another, both included. */
+/** Returns the prices from one trading day to another, both included. */
 export function priceSeries(instrument: Instrument, first: number, last: number): PriceSeries {
   // The prices of a user's own fund can change, so they aren't cached.
   if (instrument.knownPrices) return computeSeries(instrument, first, last)

@@ -5,7 +5,7 @@ import { leaderOf } from './indexes'
 import type { Instrument, KnownPrice } from './instruments'
 import { randomWalk, seedOf } from './noise'
 
-/** In the asset's own currency. */
+/** A price in the asset's own currency. */
 export interface Quote {
   price: number
   date: string
@@ -23,7 +23,7 @@ function decimals({ type, exchangeTraded }: Instrument): number {
 
 export const isMoneyMarketFund = (instrument: Instrument) => instrument.investType === '货币型-普通货币'
 
-/** The latest known price up to a date; before the first one, the first. */
+/** The latest known price up to a date, or the first one if the date is earlier. */
 function knownPrice({ knownPrices = [] }: Instrument, date: string): Quote {
   return knownPrices.findLast((price) => price.date <= date) ?? knownPrices[0] ?? { date, price: 0 }
 }

@@ -5,7 +5,7 @@ import type { Clock } from './clock'
 
 const minute = (text: string) => Number(text.slice(0, 2)) * 60 + Number(text.slice(3))
 
-/** In local time. */
+/** Trading hours in local time. */
 const hours: Record<MarketCode, { city: string; open: string; close: string; lunch?: [string, string] }> = {
   a: { city: 'Asia/Shanghai', open: '09:30', close: '15:00', lunch: ['11:30', '13:00'] },
   hk: { city: 'Asia/Hong_Kong', open: '09:30', close: '16:00', lunch: ['12:00', '13:00'] },
@@ -18,14 +18,14 @@ function cityTime(city: string, moment: Date): { day: number; time: string } {
 }
 
 /**
- * The phase of a market's trading day, and the time of the latest quotes. The sample market has quotes from the first
- * minute on. For New York, they are always those of the last close.
+ * The phase of a market's trading day, and the time of its latest quotes: during trading, the current minute. For New
+ * York, the time is empty, as the quotes are always those of the last close.
  */
 export function sessionOf(market: MarketCode, clock: Clock): { status: MarketStatus; time: string } {
   const { city, open, close, lunch } = hours[market]
   const localTime = cityTime(city, clock.now())
   const chinaTime = cityTime(hours.a.city, clock.now())
-  // With a fixed date, too, it is still the previous day in New York during the Chinese morning.
+  // During the Chinese morning, it is still the previous day in New York.
   const day = toDay(clock.today()) + localTime.day - chinaTime.day
   const at = (status: MarketStatus, time: string) => ({ status, time: market === 'us' ? '' : time })
   if (!isTradingDay(market, day)) return at('closed', '')

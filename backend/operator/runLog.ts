@@ -18,7 +18,7 @@ export const deleteOldRuns = ({ store, clock }: Context): number =>
 
 export const isActive = ({ status }: TaskExecution) => status === 'pending' || status === 'running'
 
-/** The date and time in China, for display. */
+/** The current date and time in China, for display. */
 export const momentText = ({ clock }: Context): string => timeInChina(clock.now()).replace('T', ' ')
 
 export const runRecord = ({ at: _at, started_at, ...run }: StoredRun, now: Date): TaskExecution => ({

@@ -6,12 +6,11 @@ import { isActive, momentText, runsOf, saveRun } from './runLog'
 import { isDue, scheduleText } from './schedule'
 import { tasksOf, type Task } from './tasks'
 
-/** Runs the service's tasks one at a time, and handles requests in between. */
+/** Runs the service's tasks one at a time. Between their steps, the backend handles requests. */
 export interface TaskRunner {
   tasks(): AdminTask[]
   /** Queues the task or action with this name. */
   trigger(name: string): void
-  /** Queues the tasks that are due. */
   runDue(): void
   close(): void
 }
@@ -33,7 +32,7 @@ export function createTaskRunner(context: Context): TaskRunner {
   let isWorking = false
   let isClosed = false
 
-  // Tasks that were running when the backend stopped are unfinished.
+  // Tasks that were running when the backend stopped have failed.
   for (const run of runsOf(context).filter(isActive)) finishRun(run, 'failed', '服务中途重启，任务没有完成')
 
   function queue(name: string, source: Source): void {

@@ -12,7 +12,7 @@ import { serviceOf } from './service'
 
 const site = 'https://velmora.example'
 
-/** The versions that were published before the console existed. */
+/** The app versions in a new data file. */
 const firstVersions: VersionDraft[] = [
   sampleVersion(90, '0.9.0', '支持多币种资产\n支持深色模式'),
   sampleVersion(100, '1.0.0', '持仓、交易与收益记在同一本账里\n首页一眼看清总资产和当日盈亏'),
@@ -24,7 +24,7 @@ function sampleVersion(build: number, version_name: string, changelog: string): 
   return { ...reach, build, version_name, title, changelog, detail_url: null }
 }
 
-/** Runs once per store, so that versions deleted by operators don't come back. */
+/** Runs once per data file, so that versions deleted by operators don't come back. */
 export function publishFirstVersions(context: Context): void {
   const service = serviceOf(context)
   if (service.setting('has_versions')) return
@@ -128,7 +128,7 @@ export function checkInstalled(
   const newer = published.filter((version) => version.build > build)
   const [newest] = published
   const installed = published.find((version) => version.build === build)
-  // The update is important if any skipped version was.
+  // The update is important if any newer version is.
   const isImportant = newer.some(({ update_level }) => update_level === 'important')
   return {
     has_update: newer.length > 0,

@@ -7,7 +7,7 @@ export const isBeside = (one: Word, other: Word) =>
 export const overlap = ({ box: one }: Word, { box: other }: Word) =>
   Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x)
 
-/** A number or its placeholder: an unreadable number, or a dash. */
+/** Whether a word fills a table cell: a number, even if unreadable, or a dash. */
 export const isCell = ({ text, figure }: Word) => Boolean(figure) || /%$|^[-+*.,\d]+$/.test(text)
 
 /**
@@ -31,7 +31,7 @@ export function headingsIn(words: Word[], isLabel: (word: Word) => boolean): Wor
 const isClose = ({ box: one }: Word, { box: other }: Word) =>
   Math.max(one.y, other.y) - Math.min(one.y + one.height, other.y + other.height) < one.height * 0.8
 
-/** The headings above a word, one per line; the lines of a heading are close together. */
+/** Returns the labels above a word: from each line of the heading, the one that overlaps the word most. */
 function headingOf(word: Word, heads: Word[]): Word[] {
   const above = heads.filter((one) => middle(one) < middle(word) && !isBeside(one, word))
   const nearest = above.filter((one) => overlap(one, word) > 0).sort((a, b) => middle(b) - middle(a))[0]
@@ -56,8 +56,8 @@ function headingOf(word: Word, heads: Word[]): Word[] {
 }
 
 /**
- * Some apps put small labels right below their numbers, nearer than the labels above. Such a table starts with a
- * number, not with a label.
+ * Some apps put labels below numbers. Returns the label right below a number if the row starts with a number, and the
+ * label above is farther away.
  */
 function labelBelow<Label>(
   word: Word,
@@ -126,7 +126,8 @@ export function labelFor<Label>(
   const lowest = Math.max(...heading.map(middle))
   const cells = row.filter((one) => middle(one) > lowest && !labelsOf(one).length)
   const isEarlier = (one: Word) => middle(one) < middle(word) && !isBeside(one, word)
-  // If the upper cell is empty, the other columns show which of the heading's two lines applies.
+  // A heading with several lines has one label for each line of the row. Compare the row's other columns to find the
+  // word's line, as the cell above the word may be empty.
   const lines: Word[] = []
   for (const one of cells) {
     if (lines.some((line) => isBeside(line, one)) || labelsAbove(one).length !== labels.length) continue

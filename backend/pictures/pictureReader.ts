@@ -21,7 +21,7 @@ const interrupted = '图片识别中断了，请重试'
 
 /** A picture of a few kilobytes may have so many pixels that it blocks the computer for minutes. */
 const maxPixels = 100e6
-/** Per picture. Normally, it takes a few seconds, even on a busy computer. */
+/** Per picture. Normally, text recognition takes a few seconds, even on a busy computer. */
 const timeout = 60_000
 
 export function createPictureReader(): PictureReader {
@@ -63,7 +63,7 @@ export function createPictureReader(): PictureReader {
     return fail(503, interrupted)
   }
 
-  /** One at a time: two at once would need twice the memory without being faster. */
+  /** Reads one picture at a time: two would need twice the memory without being faster. */
   function readQueued(picture: string): Promise<PlacedText[]> {
     const reading = last.then(() => readOne(picture))
     last = reading.catch(() => {})

@@ -11,7 +11,7 @@ export interface PictureReader {
   close(): void
 }
 
-/** The message to the process, with the picture in base64. */
+/** The message to readerProcess.ts, with the picture in base64. */
 export interface Question {
   id: number
   picture: string

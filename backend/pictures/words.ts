@@ -1,7 +1,7 @@
 import type { PlacedText } from './placedText'
 import { simplified } from './simplifiedChinese'
 
-/** A number as written, including its sign, "万" and currency. */
+/** A number in a picture. Its sign and factors such as "万" (10,000) are part of `value`. */
 export interface Figure {
   value: number
   /** The largest possible rounding error of the written number. */
@@ -38,7 +38,7 @@ const normalize = (text: string) =>
     .replace(/(?<=[\u4e00-\u9fa5]) (?=[\u4e00-\u9fa5]( |$))/g, '')
     .trim()
 
-/** A text like "100140,000.00" is two numbers that were read as one; it can't be split reliably. */
+/** A written number. Doesn't match texts like "100140,000.00": two numbers that were read as one. */
 const numberPattern =
   /^([+-]?)(?:HKD|USD|CNY|HK\$|US\$|[¥$])?([+-]?)(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?([万亿]?)(?:([股份克]|shares?|units?)|(元|HKD|USD|CNY|港元|美元))?$/i
 const compactDate = /^20\d\d(0[1-9]|1[0-2])(0[1-9]|[12]\d|3[01])$/
@@ -80,7 +80,7 @@ const seams =
 /** Spaces that don't separate words: between date and time, and between a number and its unit. */
 const inner =
   /(?<=\d[-/.月]\d{1,2}日?) (?=\d{1,2}:\d\d)|(?<=\d) (?=(?:shares?|units?|[元股份克万])(?![a-z\u4e00-\u9fa5]))|(?<=[¥$]|HKD|USD|CNY) (?=\d)/gi
-/** Names that contain a number, and dates with spaces, aren't split. */
+/** Whether a text isn't split at its spaces: a name with a number, or a date such as "Mar 2, 2026". */
 const isOneName = (text: string) => /[A-Za-z]{3,} \d+,? (?!shares?|units?)[A-Za-z\d]{3,}/.test(text)
 const isFigure = (text: string) => /^\(?[+-]?[\d.,]+%\)?$/.test(text) || readWritten(text) !== undefined
 
@@ -170,9 +170,7 @@ export function wordsOf(texts: PlacedText[], isLabel: IsWord, isLead = isLabel):
 
 export const middle = ({ box }: Word) => box.y + box.height / 2
 
-/**
- * Prices don't change this much between the screenshot and today: a decimal point was lost, or it is another figure.
- */
+/** Whether a price differs too much from today's to be right: a decimal point was lost, or it is another figure. */
 export const isFarFrom = (price: number, reference: number) =>
   reference > 0 && (price > reference * 5 || price < reference / 5)
 

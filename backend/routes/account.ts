@@ -133,7 +133,7 @@ export const account = [
   }),
   serve(getUserStats, ({ account }) => ({
     portfolioCount: account.count('portfolios'),
-    // Without closed positions, as on home.
+    // Without closed positions, as on the home page.
     assetCount: account.book.holdings().filter((one) => !account.book.valuation(one).cleared).length,
     usageDays: Math.max(1, daysBetween(userOf(account).since, account.today) + 1),
   })),
@@ -153,7 +153,6 @@ export const account = [
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 
-/** Null and "" delete a setting. */
 function save(account: Account, key: string, value: unknown): void {
   if (!/^[\w.:-]{1,100}$/.test(key)) fail(422, '设置项名称无效')
   if (value === null || value === undefined || value === '') return account.remove('settings', key)
@@ -192,7 +191,7 @@ function savePassword(account: Account, body: Body, context: RequestContext): vo
   signOutElsewhere(account, context)
 }
 
-/** Ends sessions that were opened with the old password or a former phone number. */
+/** Ends all other sessions, as they may have been opened with the old password or a former phone number. */
 function signOutElsewhere(account: Account, context: RequestContext): void {
   endOtherSessions(context, account, context.session)
   context.scenes.cancelFor(account.id)
@@ -216,7 +215,7 @@ function bindByCode(account: Account, kind: 'phone' | 'email', body: Body, conte
   signOutElsewhere(account, context)
 }
 
-/** The account decides which proof is needed, not the client. */
+/** Which proof is needed depends on the stored account, not on the request. */
 function proveForDeletion(account: Account, body: Body, context: RequestContext): void {
   const { phone, email, password } = userOf(account)
   const receiver = phone || email ? receiverOf(context, phone || email) : undefined

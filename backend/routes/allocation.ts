@@ -16,7 +16,7 @@ import { serve } from '../http/serve'
 
 const readStandard = (value: unknown): IndustryStandard => (value === 'gics' ? 'gics' : 'sw')
 
-/** What the user's assets consist of, including the companies within funds. */
+/** The composition of the user's assets, including the companies within funds. */
 export const allocation = [
   serve(getConfigurationAnalysis, ({ account, industry_standard }) =>
     allocationAnalysis(account, readStandard(industry_standard)),

@@ -49,7 +49,7 @@ export const assetHistory = [
     const holding = requireHolding(account, id)
     account.book.saveHolding({ ...holding, changed_at: account.clock.now().getTime() })
   }),
-  // This backend stores every dividend as a transaction, so there is never such a total.
+  // This request deletes dividends that were stored as one total, but this backend stores each one as a transaction.
   serve(removeKeptDividend, ({ account, id }) => {
     requireHolding(account, id)
     fail(404, '没有需要删除的累计分红')

@@ -201,7 +201,8 @@ function readChanges(account: Account, holding: Holding, body: Body): Partial<Ho
     const possible = findInstrument(holding.system_asset_id)?.hkConnect
     if (body.is_hk_connect === true && !possible) fail(422, '该资产不是港股通标的')
     fields.is_hk_connect = body.is_hk_connect === true
-    // The linked asset has another currency now, so it can't pay for this one.
+    // Hong Kong Connect changes the currency in which the holding is paid. A linked asset in another currency can't
+    // pay for it.
     const linked = account.book.holding(holding.linked_asset_id ?? '')
     if (linked && settlementCurrency(linked) !== settlementCurrency({ ...holding, ...fields }))
       fields.linked_asset_id = null

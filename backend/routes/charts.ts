@@ -34,7 +34,6 @@ import { readNumber } from '../input/body'
 
 const thisYear = (today: string) => Number(today.slice(0, 4))
 
-/** The user's charts, their data and their categories. */
 export const charts = [
   serve(getCharts, ({ account, filter_type, tag_value_id }) =>
     listCharts(account, filter_type === 'tag' ? (tag_value_id ?? '') : undefined),

@@ -31,7 +31,6 @@ import { issueTicket } from '../files/uploads'
 import { forOperators, inEnvelope, serve } from '../http/serve'
 import { readNumber } from '../input/body'
 
-/** Feedback from users, and the operators' replies. */
 export const feedback = [
   serve(sendFeedback, ({ account, body }, context) => {
     void mailOperators(context, account, addThread(account, body))

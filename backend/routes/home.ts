@@ -57,7 +57,6 @@ export const home = [
   serve(getHomeStats, ({ account }) => homeStats(account)),
   serve(getHomeTrend, ({ account, time_range = '1m' }) => homeTrend(account, time_range)),
   serve(getActiveSurvey, ({ account }) => {
-    // Not in a user's first week.
     const isDue = daysBetween(userOf(account).since, account.today) >= 7
     return { survey: isDue && !account.get('survey_answers', survey.id) ? survey : null }
   }),

@@ -33,7 +33,7 @@ export const imports = [
     ({ account, body }, context) => textsOfUploads(account, body.image_keys, context),
     ({ account, body, prepared }) => readTradePictures(account, body, prepared),
   ),
-  // No prompt is configured here, so the app uses its own.
+  // No prompt for AI assistants is configured here, so the app uses its own.
   serve(getStatementPrompt, () => ({ from_config: false })),
   serve(parseStatement, ({ account, body }) => readStatement(account, body)),
 

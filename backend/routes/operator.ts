@@ -27,7 +27,6 @@ import {
 
 const maxDays = 365
 
-/** The operators' console. */
 export const operator = [
   serve(getAdminTasks, (_, { tasks }) => tasks.tasks()),
   serve(triggerAdminTask, ({ name }, { tasks }) => tasks.trigger(name)),

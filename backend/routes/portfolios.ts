@@ -40,7 +40,6 @@ import type { StoredPortfolio } from '../schema/portfolios'
 const record = (account: Account, portfolio: StoredPortfolio) =>
   portfolioRecord(account, portfolio, tagDetails(account))
 
-/** Changes fields of a portfolio and returns the result. */
 function change(account: Account, id: string, changes: Partial<StoredPortfolio>): StoredPortfolio {
   const changed = { ...requirePortfolio(account, id), ...changes }
   account.put('portfolios', id, changed)

@@ -22,7 +22,6 @@ function readInRange(value: unknown, [lowest, highest]: [number, number], name: 
 }
 const yearOf = (value: unknown) => readInRange(value, [1900, 9999], '年份')
 
-/** Profit in total, over time, and by day, month, quarter and year. */
 export const profit = [
   serve(getProfitOverview, ({ account, portfolio_id }) => profitOverview(account, portfolio_id)),
   serve(getProfitTrend, ({ account, portfolio_id, range, metric }) =>

@@ -180,7 +180,7 @@ function recordedPage(account: Account, { portfolio_id, asset_id, type, ...pagin
   }
 }
 
-/** "calibration" includes all baselines. */
+/** A baseline has the type "initial" or "calibration". The filter "calibration" includes both. */
 function isOfType({ type, is_simple }: Entry, filter = 'all'): boolean {
   if (!filter || filter === 'all') return true
   if (filter === 'simple') return is_simple === true

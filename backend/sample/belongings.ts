@@ -81,7 +81,7 @@ function saveExtras(account: Account) {
     ['a-609118', 'buy', anchorPrice('a-609118', 0.9), ''],
     ['us-lksp', 'sell', anchorPrice('us-lksp', 1.15), ''],
     ['a-519801', 'buy', anchorPrice('a-519801', 0.96), '加仓 1 手'],
-    // Reached on the next trading day, to show a notification.
+    // This target price is reached on the next trading day, to show a notification.
     [lively!.id, lively!.move < 0 ? 'buy' : 'sell', lively!.price, ''],
   ] as const) {
     setAnchor(account, holdingOf(id), direction, { anchor_price, remark })
@@ -222,7 +222,7 @@ function saveCharts(account: Account) {
   }
 }
 
-/** The user opened the app on every trading day. */
+/** Visits of the sample user on every trading day. */
 function saveVisits(account: Account): void {
   const today = toDay(account.today)
   for (let day = today - 130; day < today; day++) if (isTradingDay('a', day)) storeVisit(account, toDate(day))

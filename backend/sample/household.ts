@@ -14,7 +14,7 @@ export interface RegularPurchase {
   alias?: string
   connect?: boolean
   reinvest?: boolean
-  /** Its latest dividend isn't recorded yet. */
+  /** The asset's latest dividend isn't recorded yet. */
   missed?: boolean
   /** How many months ago units were sold, and which part of the holding. */
   sales?: [monthsAgo: number, part: number][]
@@ -27,7 +27,7 @@ export interface SampleValuation extends Omit<
   'portfolio_id' | 'is_custom' | 'custom_start_date'
 > {
   monthsAgo: number
-  /** Added each month since then. */
+  /** The amount added each month. */
   monthly?: number
 }
 
@@ -40,7 +40,7 @@ export interface PortfolioPlan {
   goal?: [amount: number, currency: string]
   tag: string
   listed: RegularPurchase[]
-  /** Holdings added with their current state. */
+  /** Holdings that start with their current state, not with purchases. */
   standing?: Body[]
   custom?: SampleValuation[]
 }
@@ -192,6 +192,6 @@ export const operatorPortfolio: PortfolioPlan = {
   ],
 }
 
-/** The date some months ago; `day` is its day of the month. */
+/** The given day of the month, some months before `date`. */
 export const monthsBefore = (date: string, months: number, day = 10): string =>
   shiftMonths(date, -months, day)

@@ -6,7 +6,9 @@ export interface SamplePolicy extends Partial<
 > {
   name: string
   insured: string[]
-  /** Months since the cover began, and its day of the month. All premiums since then are recorded. */
+  /**
+   * When the cover began: how many months ago, and on which day of the month. All premiums since then are recorded.
+   */
   monthsAgo: number
   day: number
   /** The duration in months, if the cover ends. */

@@ -27,8 +27,8 @@ import {
 } from './household'
 
 /**
- * Creates the sample data: five years of purchases and dividends at the prices of the sample market, entered like by
- * a user.
+ * Creates the sample data: five years of purchases and dividends at the prices of the sample market, as if a user had
+ * entered them.
  */
 export function fillSampleHousehold(account: Account): void {
   account.transaction(() => {
@@ -100,7 +100,7 @@ function openHousehold(account: Account) {
     return toDate(Math.min(day, toDay(latestQuote(instrument, today).date)))
   }
 
-  /** Shares are bought in lots, funds by amount. Fees are those of a broker or a fund platform. */
+  /** Price, fee and quantity of an order. Shares are bought in lots, funds by amount. */
   function order(instrument: Instrument, date: string, amount: number) {
     const price = priceOn(instrument, date)
     if (!instrument.exchangeTraded) {
@@ -212,7 +212,7 @@ function openHousehold(account: Account) {
     }
   }
 
-  /** Dates everything to when it was entered, so that nothing counts as new. */
+  /** Dates holdings and baselines back to the first purchase, so that the app doesn't treat them as new. */
   function backdateEntries() {
     for (const holding of book.holdings()) {
       const start = firstPurchases.get(holding.id) ?? today

@@ -38,7 +38,7 @@ function open(content: Uint8Array, isOld: boolean): WorkBook {
   }
 }
 
-/** A few bytes can unpack to gigabytes, so this unpacks the file itself, up to a limit. */
+/** Repacks the file without compression, up to a limit: a few bytes could otherwise unpack to gigabytes. */
 function unpackWithinLimit(content: Uint8Array): Uint8Array {
   let size = 0
   const parts = unzipSync(content, {

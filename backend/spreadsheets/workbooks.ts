@@ -6,8 +6,8 @@ import type { Answer, Question } from './workbookProcess'
 import type { Sheet } from './writeWorkbook'
 
 /**
- * Reads and writes each workbook in a separate process with limited memory and time. Other requests aren't delayed,
- * and a malicious file can only end that process.
+ * Reads or writes one workbook. It is a separate process with limited memory and time, so that other requests aren't
+ * delayed, and a malicious file can only end that process.
  */
 const program = join(import.meta.dirname, 'workbookProcess.ts')
 const memoryLimit = 1024

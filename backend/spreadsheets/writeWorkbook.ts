@@ -58,7 +58,7 @@ function cellXml(value: Value, kind: Kind, place: string, texts: Texts): string 
 const rowXml = (values: Value[], number: number, kindsOfCells: Kind[], texts: Texts) =>
   `<row r="${number}">${kindsOfCells.map((kind, index) => cellXml(values[index], kind, utils.encode_cell({ r: number - 1, c: index }), texts)).join('')}</row>`
 
-/** In digits; a Chinese character is twice as wide. */
+/** The width of a cell in digits. A Chinese character is twice as wide. */
 function widthOf(value: string | number): number {
   // Including thousands separators and decimals.
   if (typeof value === 'number') return Math.log10(Math.abs(value) + 1) * 1.34 + 6
@@ -98,7 +98,7 @@ const main = `${schemas}/spreadsheetml/2006/main`
 const relations = `${schemas}/officeDocument/2006/relationships`
 const types = 'application/vnd.openxmlformats-officedocument.spreadsheetml'
 
-/** Creates an .xlsx file with fixed headings and suitable column widths. */
+/** Creates an .xlsx file with frozen headings and suitable column widths. */
 export function writeWorkbook(sheets: Sheet[]): Uint8Array {
   const forEachSheet = (line: (number: number, sheet: Sheet) => string) =>
     sheets.map((sheet, index) => line(index + 1, sheet)).join('')

@@ -39,7 +39,7 @@ export function claimDataFile(file: string): () => void {
   }
 }
 
-/** The process id is stored in the claim file, which other users can still read. */
+/** The claim file contains the process id, which can be read while that process has locked the file. */
 const inUseMessage = (file: string, claim: Database.Database) =>
   `${file} is in use: Velmora already runs as process ${String(claim.pragma('user_version', { simple: true }))}. ` +
   'Use that one, or end it first. Another DATA_FILE would start separate books.'
@@ -69,7 +69,7 @@ const codeOf = (error: unknown) => String((error as { code?: unknown } | null)?.
 const isAboutFile = (error: unknown) =>
   isDataFileError(error) || /^E[A-Z]+$/.test(codeOf(error)) || error instanceof SyntaxError
 export const isDataFileError = (error: unknown) => codeOf(error).startsWith('SQLITE_')
-/** The transaction was rolled back. */
+/** Whether the disk was full. SQLite has rolled back the transaction then. */
 export const isDiskFull = (error: unknown) => codeOf(error) === 'SQLITE_FULL'
 const isBusy = (error: unknown) => codeOf(error).startsWith('SQLITE_BUSY')
 

@@ -22,7 +22,7 @@ export interface Scenes {
   /** Starts a sign-in and returns the id for the code on the screen. */
   open(): { id: string; secret: string }
   scan(id: string, user: string): Progress
-  /** May be called again, in case the response was lost. */
+  /** Can be called again if the response was lost. */
   confirm(id: string, user: string): Progress
   /** The state of a browser's sign-in; undefined if it has expired. */
   progressOf(secret: string): Pick<Scene, 'progress' | 'user'> | undefined
