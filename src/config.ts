@@ -1,4 +1,4 @@
-/** The addresses that a build uses. They are fixed at build time. */
+/** The service's URLs, fixed at build time. */
 interface EnvConfig {
   name: string
   apiUrl: string
@@ -6,7 +6,7 @@ interface EnvConfig {
   helpSiteUrl: string
 }
 
-/** Accepts the backend's address with or without the path of the API. */
+/** Returns the API's URL. `service` may already end with `/api/v1`. */
 const apiOf = (service: string) => `${service.replace(/(\/api\/v1)?\/*$/, '')}/api/v1`
 
 const loopback = { apiUrl: 'http://127.0.0.1:8000/api/v1', webUrl: 'http://127.0.0.1:8000/web-login' }
@@ -26,7 +26,7 @@ const ENV_CONFIGS: Record<'local' | 'test' | 'prod', EnvConfig> = {
 export const ENV_MODE = __ENV_MODE__
 const config = ENV_CONFIGS[ENV_MODE]
 
-/** In local development, the backend may serve the app itself, on any port. Use that one then. */
+/** In local development, the backend may serve the app itself, on any port. Then use that backend. */
 const ownBackend = ENV_MODE === 'local' && /^https?:$/.test(location.protocol) ? location.origin : undefined
 
 export const ENV_NAME = config.name
@@ -41,6 +41,6 @@ export const SITE_FILING = {
   number: import.meta.env.VITE_SITE_FILING || '示例 ICP 备 00000000 号',
   address: 'https://beian.miit.gov.cn/',
 }
-/** The host of example pictures. */
+/** The host of the example screenshots for text recognition. */
 export const PICTURES_URL =
   import.meta.env.VITE_PICTURES_URL || (ownBackend ?? 'https://pictures.velmora.example')

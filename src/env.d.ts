@@ -1,4 +1,4 @@
 /// <reference types="vite/client" />
 
-/** The environment mode that the build was made for. */
+/** Replaced at build time, see `define` in vite.config.ts. */
 declare const __ENV_MODE__: 'local' | 'test' | 'prod'

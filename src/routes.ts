@@ -29,7 +29,6 @@ const pageFiles: Record<string, () => Promise<Component>> = {
 /** One chunk per area. Its `index.ts` maps URLs to pages. */
 const areas = import.meta.glob<Record<string, Component>>('./subpages/*/index.ts', { import: 'default' })
 
-/** The areas that users open most often. */
 const oftenOpened = ['portfolios', 'assets', 'catalogue', 'tags'].map(
   (area) => areas[`./subpages/${area}/index.ts`]!,
 )

@@ -11,13 +11,9 @@ import { useUserStore } from '@/stores/user'
 import { storage, userScopedKey } from '@/utils/storage'
 import { persistedQueryKey, removeSwrCache, writeSwrCache } from '@/utils/swrCache'
 
-/**
- * Saves home's first card as HTML, which `public/start.js` shows at the next start until the app has loaded. Not
- * saved if the next start would draw the card differently, e.g. because another window has newer data.
- */
 const name = 'start_picture_cache'
 
-/** The storage keys from which the app draws the card. */
+/** The storage keys of everything that home's first card shows. */
 const ofDevice = ['hide_assets', 'userSettings', 'display_main_currency']
 const ofUser = [
   persistedQueryKey('home stats', getHomeStats.path),
@@ -26,8 +22,12 @@ const ofUser = [
   ...Object.values(homeSettingKeys),
 ]
 
+/**
+ * Saves home's first card as HTML, which `public/start.js` shows at the next start until the app has loaded. Not
+ * saved if the next start would draw the card differently, e.g. because another window has newer data.
+ */
 export function saveStartSnapshot(): void {
-  // Another window may have saved one.
+  // Delete the snapshot of another window: it may be outdated.
   clearStartSnapshot()
   const user = useUserStore()
   const startsHidden = Boolean(storage.get('userSettings')?.hideAmountByDefault || storage.get('hide_assets'))
@@ -40,7 +40,7 @@ export function saveStartSnapshot(): void {
   const card = document.querySelector('[data-page="pages/home/home"] .total-assets:first-child')
   if (!card?.querySelector('.hero-figure')) return
   const theme = useThemeStore().currentTheme
-  // The tab bar adopts a new theme only when a tab shows.
+  // Don't save a tab bar with the old theme: it adopts a new one only when a tab shows.
   if (theme !== (chromeState.tabBar.borderStyle === 'white' ? 'dark' : 'light')) return
   const sources = [...ofDevice, ...ofUser.map((key) => userScopedKey(key, user.userInfo))]
   writeSwrCache(name, user.userInfo, {
@@ -51,7 +51,7 @@ export function saveStartSnapshot(): void {
   })
 }
 
-/** The end of a cached value contains the time at which it was written. */
+/** Shows whether a stored value has changed, as its end contains the time at which it was written. */
 const endOf = (key: string) => String(readItemText(key)).slice(-100)
 
 export const clearStartSnapshot = () => removeSwrCache(name, useUserStore().userInfo)
@@ -78,7 +78,7 @@ function snapshotHtml(card: Element): string {
   for (const passing of picture.querySelectorAll('.badge, .dot, .red-dot, .loading-spinner')) passing.remove()
   for (const moving of picture.querySelectorAll('.turning, .flash'))
     moving.classList.remove('turning', 'flash')
-  // The app sets this when it starts.
+  // The snapshot is shown before the app measures how much the phone enlarges text.
   picture.style.setProperty('--text-zoom', document.documentElement.style.getPropertyValue('--text-zoom'))
   picture.inert = true
   return picture.outerHTML

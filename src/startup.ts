@@ -30,7 +30,6 @@ const operatorFolder = '/subpages/admin/'
 let _identifying = false
 let _sessionStartTime: number | undefined
 
-/** Runs once, when the app starts. */
 export function onLaunch(): void {
   installSimulatedPhone()
   installRouteGuard()
@@ -53,7 +52,6 @@ export function onLaunch(): void {
   watchRemoteChanges()
 }
 
-/** Runs each time the app comes to the foreground. */
 export function onShow(): void {
   clearStartSnapshot()
   // While suspended, this window may have missed that another user signed in.
@@ -69,7 +67,6 @@ export function onShow(): void {
   }
 }
 
-/** Runs each time the app goes to the background. */
 export function onHide(): void {
   console.log('App Hide')
   saveStartSnapshot()
@@ -79,8 +76,8 @@ export function onHide(): void {
 let _offering: Promise<boolean> | undefined
 
 /**
- * Offers to restart if a newer version was deployed: the running one can't load its other pages and charts any more.
- * Resolves to whether that is the case.
+ * Offers to restart if a newer version was deployed: the running version can't load its other pages and charts any
+ * more. Resolves to whether there is a newer version.
  */
 export function offerNewApp(): Promise<boolean> {
   _offering ??= (async () => {
@@ -97,14 +94,14 @@ export function offerNewApp(): Promise<boolean> {
   return _offering
 }
 
-/** The code of a page couldn't be loaded. */
+/** Called when the code of a page couldn't be loaded. */
 export async function showPageMissing(): Promise<void> {
   if (!(await offerNewApp())) showClientErrorToast('E901')
 }
 
 /**
  * Redirects signed-out users to the sign-in page, unless the page is open to everybody. Only operators may open the
- * console.
+ * pages in `operatorFolder`.
  */
 function installRouteGuard(): void {
   guardNavigation((url, kind) => {
@@ -121,7 +118,7 @@ function installRouteGuard(): void {
   })
 }
 
-/** Don't open it twice: after sign-in, the user returns to the page below. */
+/** Opens the sign-in page, but never on top of itself: after sign-in, the user returns to the page below. */
 function openSignInPage(): void {
   if (topPage.value?.route.path !== signInPage) void navigateTo(signInPage)
 }

@@ -3,7 +3,9 @@ import type { DisplayableQuery, QueryState } from './useQuery'
 
 type DataOf<Query> = Query extends DisplayableQuery<infer Data> ? Data : never
 
-/** Combines several queries into one, for content that needs all of them. `reload` fetches only the missing ones. */
+/**
+ * Combines several queries into one, for content that needs all of them. Its `reload` skips queries that have data.
+ */
 export function combineQueries<Queries extends Record<string, DisplayableQuery<unknown>>>(queries: Queries) {
   type Combined = { [Name in keyof Queries]: DataOf<Queries[Name]> }
   const all = Object.values(queries)

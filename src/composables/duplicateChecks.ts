@@ -2,8 +2,8 @@ import { chooseReplaceOrKeepBoth, confirmSecondEntry, confirmUnknownOutcome } fr
 import type { AnyMutation, Attempt, Mutation, Relation } from './useMutation'
 
 /**
- * The checks before `useMutation` sends a mutation: it may be stored already, by an attempt that got no response.
- * They resolve to undefined if the user cancels.
+ * How to send a mutation, after checking whether an earlier attempt that got no response has stored the same entry.
+ * The checks resolve to undefined if the user cancels.
  */
 interface Decision {
   /** An earlier attempt whose idempotency key the mutation reuses, so that the backend stores only one of the two. */
@@ -11,7 +11,10 @@ interface Decision {
   hadDuplicate: boolean
 }
 
-/** The user is only asked about equal entries: the backend reports if it stored a different one with the same key. */
+/**
+ * For a backend that supports idempotency keys. It rejects a different entry with a key that was already used, so the
+ * app only has to search for equal entries.
+ */
 export async function checkWithKeys<Duplicate>(
   mutation: Mutation<unknown, Duplicate>,
   relation: Relation,
@@ -41,7 +44,6 @@ export async function checkWithoutKeys<Duplicate>(
 export const addsEntry = ({ findDuplicate, undo }: Pick<AnyMutation, 'findDuplicate' | 'undo'>) =>
   Boolean(findDuplicate ?? undo)
 
-/** Whether the mutation writes the same record as the earlier ones. */
 export const overwrites = ({ recordKey }: Pick<AnyMutation, 'recordKey'>, earlierMutations: AnyMutation[]) =>
   recordKey !== undefined && earlierMutations.every((earlier) => earlier.recordKey === recordKey)
 
@@ -81,7 +83,7 @@ async function allowsBoth({ mutations }: Attempt): Promise<boolean> {
   const earlier = mutations.at(-1)!
   const stored = earlier.findDuplicate ? await searchDuplicate(earlier) : 'unknown'
   if (stored === 'unknown') return confirmUnknownOutcome(earlier.name)
-  // If only one is allowed, the backend rejects the second itself.
+  // If only one such record can exist, the backend rejects the second, so don't ask.
   return (
     !stored || earlier.isUnique || (await chooseReplaceOrKeepBoth(earlier.name, { both: true })) === 'both'
   )

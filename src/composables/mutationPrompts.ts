@@ -11,7 +11,7 @@ import { serverReason, showInfo } from '@/utils/toast'
 const choiceTexts = { replace: '替换刚才保存的', both: '两次都保留' }
 type RetryChoice = keyof typeof choiceTexts
 
-/** The earlier entry is stored, and the user now saves a different one. Undefined if the user cancels. */
+/** Asks whether to replace the earlier entry, which is stored, or to keep both. Undefined if the user cancels. */
 export async function chooseReplaceOrKeepBoth(
   name: string,
   offered: Partial<Record<RetryChoice, boolean>>,
@@ -25,7 +25,7 @@ export async function chooseReplaceOrKeepBoth(
   return choices[chosen]
 }
 
-/** Whether the earlier entry is stored can't be found out. */
+/** Asks whether to save again, although an earlier attempt may be stored and the app can't check that. */
 export async function confirmUnknownOutcome(name: string): Promise<boolean> {
   const { confirm } = await showDialog({
     title: '刚才可能已经保存',
@@ -36,7 +36,7 @@ export async function confirmUnknownOutcome(name: string): Promise<boolean> {
   return confirm
 }
 
-/** The earlier entry is stored, and the user saves an equal one. */
+/** Asks whether to store a second, equal entry. */
 export async function confirmSecondEntry(name: string): Promise<boolean> {
   const { confirm } = await showDialog({
     title: '刚才已经保存了',
@@ -47,7 +47,7 @@ export async function confirmSecondEntry(name: string): Promise<boolean> {
   return confirm
 }
 
-/** Asked as soon as a request has failed without a response. */
+/** Asks whether to retry a request that got no response. */
 export async function confirmRetry(name: string): Promise<boolean> {
   const isSafe = supportsIdempotencyKeys()
   const { confirm } = await showDialog({

@@ -1,6 +1,6 @@
 import { computed, shallowRef, type WritableComputedRef } from 'vue'
 
-/** A value that follows `follow`, e.g. the current day, until the user chooses another one. */
+/** Equals `follow()`, e.g. the current day, until the user chooses another value. */
 export function useDefault<T>(follow: () => T): WritableComputedRef<T> {
   const chosen = shallowRef<T>()
   return computed({

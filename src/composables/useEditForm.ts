@@ -4,8 +4,8 @@ import type { QueryResult } from './useQuery'
 
 /**
  * The form for editing a stored record. Newer data from the backend updates the fields that the user hasn't changed.
- * Call `mergeLatest` before saving, so that changes by other devices aren't overwritten. If the query has no
- * parameters, the form creates a new record.
+ * Call `mergeLatest` before saving, so that changes by other devices aren't overwritten. If the query's parameters
+ * are undefined, the form creates a new record.
  */
 export function useEditForm<Stored, Form extends object>(
   query: QueryResult<unknown, Stored>,
@@ -34,7 +34,7 @@ export function useEditForm<Stored, Form extends object>(
     },
     /** Fetches the current record and merges it into the form. Rejects if the request fails. */
     async mergeLatest(): Promise<Form> {
-      // Needed if the page was closed meanwhile: the watcher above has stopped then.
+      // Fill the form here, too: the watcher above has stopped if the page was closed meanwhile.
       if (query.state.value !== 'idle') fillFrom(await query.renew())
       return form.value
     },

@@ -12,7 +12,6 @@ export function useExpanded({ single = false, startsOpen = false }: Options = {}
   /** The entries whose state differs from the initial one. */
   const changed = reactive(new Set<string>())
   const isExpanded = (key: string) => changed.has(key) !== toValue(startsOpen)
-  /** Returns whether the entry is expanded after the change. */
   function toggle(key: string): boolean {
     if (!changed.delete(key)) {
       if (single) changed.clear()
@@ -24,7 +23,6 @@ export function useExpanded({ single = false, startsOpen = false }: Options = {}
     isExpanded,
     toggle,
     expand: (key: string) => void (isExpanded(key) || toggle(key)),
-    /** Returns all entries to the initial state. */
     reset: () => changed.clear(),
   }
 }

@@ -56,7 +56,7 @@ function focusLayer(layer: HTMLElement): void {
   layer.style.removeProperty('transition')
 }
 
-/** Moves the focus from the last element to the first, and back. */
+/** At the last element, Tab moves the focus to the first one. Shift+Tab does the reverse. */
 function wrapFocus(event: KeyboardEvent, element: HTMLElement): void {
   const stops = [...element.querySelectorAll<HTMLElement>(focusable)].filter((stop) => stop.offsetParent)
   const edge = event.shiftKey ? stops[0] : stops.at(-1)

@@ -53,7 +53,7 @@ export function useInfiniteQuery<E extends Endpoint>(
   type Params = Omit<RequestOf<E>, PagingParam>
 
   async function fetchPage(params: Params, skip: number, display: CallOptions): Promise<LoadedItems<Item>> {
-    // Calculated from the rows already loaded: if new rows were added at the top, this page repeats some of them.
+    // Round up: if an earlier page repeated known rows, the number of loaded rows isn't a multiple of the page size.
     const page = Math.ceil(skip / pageSize)
     const paging = byPage ? { page: page + 1, [byPage]: pageSize } : { skip, limit: pageSize }
     const response = (await call(endpoint, { ...params, ...paging } as never, display)) as PageResponse<Item>

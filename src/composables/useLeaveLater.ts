@@ -23,7 +23,6 @@ export function useLeaveLater(delay = 1500) {
   onShow(() => due && !timer && leave())
   onBeforeUnmount(() => clearTimeout(timer))
 
-  /** Closes the page, or calls `go` instead. */
   return function leaveLater(go: () => unknown = closePage): void {
     clearTimeout(timer)
     unlock?.()

@@ -17,7 +17,7 @@ const errorGroupKey: InjectionKey<ErrorGroup | undefined> = Symbol('load errors'
 
 /**
  * Groups the load errors of a page's components: if several fail, they hide their own messages, and the page shows
- * one error with one retry button. `isShownByPage`: the page shows an error anyway.
+ * one error with one retry button. `isShownByPage` tells whether the page shows an error anyway.
  */
 export function groupLoadErrors(isShownByPage = () => false) {
   const failures = shallowReactive(new Set<Retry>())

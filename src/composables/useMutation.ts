@@ -12,7 +12,7 @@ import { addsEntry, checkWithKeys, checkWithoutKeys, overwrites, searchDuplicate
 import { chooseReplaceOrKeepBoth, confirmRetry, hasShownError, showSaveError } from './mutationPrompts'
 import { useFieldLock } from './useFieldLock'
 
-/** Options that `send` passes on to each of its calls, among them the idempotency key. */
+/** Options that `Mutation.send` must pass to each of its requests, e.g. the idempotency key. */
 export type MutationContext = Pick<CallOptions, 'key' | 'baseVersion' | 'errorDisplay' | 'timeout'>
 
 /** A write, with all that is needed to repeat it safely. */
@@ -20,8 +20,8 @@ export interface Mutation<Stored, Duplicate> {
   /** The record's name in messages, e.g. "这笔记录". */
   name: string
   /**
-   * The confirmed form data. If an attempt got no response, an equal draft is a retry, not a second entry; without a
-   * draft, every press is a new write. Read after `check`, which may still change it.
+   * The confirmed form data. After an attempt without a response, an equal draft means a retry, not a second entry;
+   * without a draft, each call of `mutate` is a new write. Read after `check`, which may still change the draft.
    */
   draft?: unknown
   send(context: MutationContext): Promise<Stored>
@@ -45,8 +45,8 @@ export interface Mutation<Stored, Duplicate> {
   /** Only one such record can exist, so the user isn't asked whether to keep both. */
   isUnique?: boolean
   /**
-   * Identifies the record that is written, such as the day of a valuation. A later mutation for the same one
-   * overwrites it without asking.
+   * Identifies the record that is written, e.g. the day of a valuation. A later mutation with the same key overwrites
+   * the record without asking the user.
    */
   recordKey?: string
   /** Runs after saving, even if the page was closed meanwhile: to notify other pages and save related data. */
@@ -78,12 +78,9 @@ export interface Attempt {
   baseVersion: BaseVersion
   /** The draft as text, to compare it with the next one. */
   content: string
-  /** How often the form had been opened by then. */
+  /** How often the form had been opened when this attempt was made. */
   opening: number
-  /**
-   * The mutation of this attempt, after those of earlier attempts that got no response and had the same key. The
-   * backend stores only one of them.
-   */
+  /** All mutations that were sent with this idempotency key, newest last. The backend stores only one of them. */
   mutations: AnyMutation[]
   /** There was an equal entry before, so finding one doesn't mean that this attempt was stored. */
   hadDuplicate: boolean
@@ -97,7 +94,7 @@ export type Relation =
   | 'the same again'
   /** Equal data, but the form was reopened: a retry, or a second entry that happens to be equal. */
   | 'alike'
-  /** Different data: it may replace the earlier entry, or be added to it. */
+  /** Different data: it may replace the earlier entry, or be a second one. */
   | 'something else'
 
 export function relationTo(
@@ -113,8 +110,8 @@ export function relationTo(
 }
 
 /**
- * Saves what the user confirmed exactly once, also when a response is lost. `mutate` resolves to undefined if nothing
- * was stored (the user knows why) or if the page was closed meanwhile.
+ * Saves the confirmed data exactly once, even if a response is lost. `mutate` resolves to undefined if nothing was
+ * stored (the user knows why) or if the page was closed meanwhile.
  *
  * - `single`: for a form that creates one entry. After saving, nothing more is written until `reset`.
  * - `form`: for a form that can be saved repeatedly.
@@ -131,7 +128,7 @@ export function useMutation({ single = false, form = false } = {}) {
   const isStored = shallowRef(false)
   /** The last attempt if it got no response. */
   let unconfirmed: Attempt | undefined
-  /** Incremented when the form is reopened or closed, so that it ignores the outcome of earlier writes. */
+  /** Incremented when the form is reopened or closed, so that the form ignores the outcome of earlier writes. */
   let opening = 0
   onScopeDispose(() => void opening++)
   /** The user who saves. */
@@ -205,14 +202,14 @@ export function useMutation({ single = false, form = false } = {}) {
       if (isIdempotencyKeyReused(failure)) return replaceOrKeepBoth(mutation, attempt)
       unconfirmed = isOutcomeUnknown(failure) ? attempt : undefined
       if (!unconfirmed) return void showSaveError(failure, mutation)
-      // For example, somebody else has signed in: their ledger must not be searched.
+      // After a sign-in or sign-out, errors count as shown: don't search another user's ledger.
       if (hasShownError(failure)) return undefined
     }
     if (!supportsIdempotencyKeys() && !attempt.hadDuplicate) {
       const stored = await searchDuplicate(mutation)
       if (stored && stored !== 'unknown') {
         unconfirmed = undefined
-        // Other responses may have been fetched before the entry was stored.
+        // Cached responses may have been fetched before the entry was stored.
         markQueriesStale()
         return { response: undefined }
       }
@@ -220,7 +217,7 @@ export function useMutation({ single = false, form = false } = {}) {
     return (await confirmRetry(mutation.name)) ? send(mutation, attempt) : undefined
   }
 
-  /** The backend has stored an earlier, different mutation with this key: replace that entry, or keep both. */
+  /** The backend has already stored a different mutation with this key: the user replaces that entry or keeps both. */
   async function replaceOrKeepBoth<Stored, Duplicate>(
     mutation: Mutation<Stored, Duplicate>,
     attempt: Attempt,
@@ -253,7 +250,7 @@ export function useMutation({ single = false, form = false } = {}) {
   }
 }
 
-/** From the device's storage, like the token that requests send. */
+/** Read from the device's storage, like the token of requests: another window may have signed in as somebody else. */
 const signedInUser = () => resolveUserId(getStoredUser())
 
 /** Runs a step before sending. If it fails, shows that nothing was saved and resolves to undefined. */

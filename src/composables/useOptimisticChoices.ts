@@ -29,7 +29,10 @@ export function useOptimisticChoices() {
   const { mutate, isSaving } = useMutation()
   const keyOf = (name: string) => `${user.ledgerOwner} ${name}`
 
-  /** Resolves to true once the choice is saved; to false if another choice followed or the page was closed. */
+  /**
+   * Resolves to true once the choice is saved; to false if that failed, another choice followed or the page was
+   * closed.
+   */
   function choose({ name, value, errorText = '保存失败，请重试', ...choice }: Choice): Promise<boolean> {
     const key = keyOf(name)
     const pending = { value }

@@ -7,7 +7,7 @@ interface Options {
   once?: boolean
 }
 
-/** Reports to telemetry each time the page is shown, and for how long. Waits while `properties` returns undefined. */
+/** Reports to telemetry each time the page is shown. Waits while `properties` returns undefined. */
 export function usePageReport(
   pagePath: string,
   properties: () => Record<string, unknown> | undefined = () => ({}),

@@ -5,8 +5,8 @@ import { serverReason } from '@/utils/toast'
 import type { QueryResult } from './useQuery'
 
 /**
- * Keeps the previous data on screen until new parameters have loaded. If that fails, the user is told, and `restore`
- * resets the parameters.
+ * Keeps the previous data on screen until the data for new parameters has loaded. If that fails, shows a toast and
+ * calls `restore` with the previous parameters.
  */
 export function usePreviousData<Params, Data>(
   query: QueryResult<Params, Data>,

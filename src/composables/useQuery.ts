@@ -25,7 +25,7 @@ import { serverReason } from '@/utils/toast'
  */
 export type QueryState = 'idle' | 'waiting' | 'ready' | 'failed'
 
-/** A copy on the device, shown until the backend responds; see `devicePersister`. */
+/** A copy of the response on the device, shown until the backend responds; see `devicePersister`. */
 interface QueryPersister<Params, Data> {
   /** Undefined unless the copy belongs to exactly these parameters. `path` is the endpoint's. */
   read(params: Params, path: string): Data | undefined
@@ -45,7 +45,7 @@ export interface QueryOptions<Params, Data> {
   toastsRefetchError?: boolean
 }
 
-/** For a response that a function puts together, e.g. from several pages of results. */
+/** A query whose response a function puts together, e.g. from several pages of results. */
 interface CustomQuery {
   /** Cache key, in place of the endpoint's path. */
   name: string
@@ -114,7 +114,7 @@ export function useQuery<Params extends object, Data>(
     before?.entry.observers.delete(isSeen)
     if (!next) return void (current.value = undefined)
     const entry = queryEntry<Data>(next.key, path)
-    // Stale or never loaded, and no open page uses it: start from the device's copy.
+    // The cache entry is stale or empty, and no open page uses it: start from the device's copy.
     if (!entry.requestedAt && !entry.observers.size) {
       entry.data.value = undefined
       readCopy(next.params, entry)
@@ -241,8 +241,8 @@ export function useQuery<Params extends object, Data>(
 const aheadFor = 10 * 60_000
 
 /**
- * Prefetches what the next tap is likely to show, unless it is cached. Errors are ignored, as the page that shows it
- * requests it again.
+ * Prefetches a response that the next tap is likely to show, unless it is cached. Errors are ignored, as the opened
+ * page requests the response again.
  */
 export async function prefetchQuery<E extends Endpoint>(endpoint: E, params: RequestOf<E>): Promise<void> {
   const { path } = endpoint
@@ -281,7 +281,7 @@ export interface QueryResult<Params, Data> {
   settled(): Promise<void>
 }
 
-/** The part of a response that `QueryView` needs to draw it. */
+/** The part of a `QueryResult` that `QueryView` needs. */
 export interface DisplayableQuery<Data> {
   data: Readonly<Ref<Data | undefined>>
   problem: Readonly<Ref<string>>

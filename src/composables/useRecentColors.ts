@@ -5,7 +5,6 @@ import { storage } from '@/utils/storage'
 /** The colours that the user entered on this device, newest first. */
 export function useRecentColors(
   key: 'recent_portfolio_colors' | 'recent_tag_colors' | 'recent_category_colors',
-  /** The standard palette, and the colour in use. */
   palette: readonly string[] = [],
   inUse: () => string | undefined = () => undefined,
 ) {

@@ -91,7 +91,7 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
     { flush: 'post' },
   )
 
-  /** A mouse can only drag the header. */
+  /** Handlers for the header, the only part that a mouse can drag. */
   const mouseDrag = {
     pointerdown(event: PointerEvent) {
       const isButton = (event.target as HTMLElement).closest('button, input, a')
@@ -111,7 +111,7 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
   return { distance, held, mouseDrag }
 }
 
-/** Whether nothing between the touched element and the panel scrolls or handles drags. */
+/** Whether a drag moves the sheet: no touched element is scrolled down or handles drags itself. */
 function dragsSheet(target: EventTarget | null, panel: HTMLElement | null): boolean {
   let element = target as HTMLElement | null
   if (element?.closest(ownDrags)) return false

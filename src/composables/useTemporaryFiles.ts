@@ -2,8 +2,8 @@ import { onScopeDispose, watch } from 'vue'
 import { deleteFile } from '@/platform/files'
 
 /**
- * Frees the memory of files, e.g. chosen pictures, that leave the list, and of all of them when the page closes. `settled`
- * resolves when no request that outlives the page needs them.
+ * Frees the memory of files, e.g. chosen pictures, when they leave the list or the page closes. `settled` resolves
+ * when no request that outlives the page needs them.
  */
 export function useTemporaryFiles(
   files: () => readonly { path: string }[],

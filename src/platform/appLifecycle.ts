@@ -36,7 +36,6 @@ function allowRetry({ target }: Event): void {
   if (target instanceof HTMLLinkElement && target.rel === 'modulepreload') fetch(target.href).catch(() => {})
 }
 
-/** An uncaught error, with its position if the browser reports it. */
 export interface UncaughtError {
   kind: 'error' | 'rejection'
   error: unknown

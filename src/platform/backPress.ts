@@ -24,7 +24,7 @@ export function interceptBackPress(handler: BackHandler, page?: number): () => v
   }
 }
 
-/** The handlers that apply now, newest last. */
+/** The handlers of the app and of the top page, newest last. */
 export function backPressHandlers(topPage: number | undefined): BackHandler[] {
   return entries
     .filter((entry) => entry.page === undefined || entry.page === topPage)

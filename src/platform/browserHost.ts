@@ -48,7 +48,7 @@ async function compressed(picked: PickedFile): Promise<PickedFile> {
   }
 }
 
-/** The app in any browser, on phones and desktops. */
+/** Used when the app runs in a browser, on a phone or desktop. */
 export const browserHost: PhoneHost = {
   systemInfo: () => ({
     system: /\(([^;)]+)/.exec(navigator.userAgent)?.[1] ?? 'Web',
@@ -72,7 +72,7 @@ export const browserHost: PhoneHost = {
     const chosen = await pick('image/png,image/jpeg,image/bmp', count)
     onChosen?.()
     const pictures: PickedFile[] = []
-    // One at a time, as each needs a lot of memory.
+    // Compress one picture at a time, as each needs a lot of memory.
     for (const picked of chosen) pictures.push(pictures.length < count ? await compressed(picked) : picked)
     return pictures
   },
@@ -80,7 +80,7 @@ export const browserHost: PhoneHost = {
     const [file] = await pick(extensions.map((extension) => `.${extension}`).join(','), 1)
     return file ?? Promise.reject({ errMsg: 'choose:fail cancel' })
   },
-  // Phones also offer their camera in this dialog.
+  // Lets the user choose a picture of the code; phones also offer their camera.
   async scanCode() {
     const [picture] = await pick('image/*', 1)
     if (!picture) throw { errMsg: 'scanCode:fail cancel' }
@@ -89,7 +89,8 @@ export const browserHost: PhoneHost = {
   },
   async openAddress(address) {
     const opened = window.open(address, '_blank', 'noopener,noreferrer')
-    // With `noopener`, `window.open` always returns null. Only for app URLs does that mean that nothing was opened.
+    // With `noopener`, `window.open` returns null even if it succeeded. Count URLs of other apps, e.g. "market://…",
+    // as failed, so that the caller tries its next URL.
     if (opened === null && !/^https?:/i.test(address))
       throw { errMsg: 'openAddress:fail no app takes this address' }
   },

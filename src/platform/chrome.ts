@@ -47,7 +47,6 @@ export function hideTabBarRedDot(index: number): void {
   chrome.redDots[index] = false
 }
 
-/** Sets the background of the top page. */
 export function setPageBackground(color: string): void {
   document.documentElement.style.backgroundColor = color
   const scroller = topPage.value?.lifecycle.scroller.value

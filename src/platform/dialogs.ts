@@ -50,7 +50,7 @@ interface OpenActionSheet {
 const layers = reactive({
   toast: undefined as Required<ToastOptions> | undefined,
   loading: undefined as string | undefined,
-  /** Only the first one is shown; the others wait. */
+  /** Only the first dialog is shown; the others wait. */
   dialogs: [] as OpenDialog[],
   actionSheet: undefined as OpenActionSheet | undefined,
 })

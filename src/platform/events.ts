@@ -1,12 +1,11 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 import type { ChartDraft } from '@/api/charts'
 
-/** The app's events and their payloads. */
 export interface AppEvents {
   'auth:expired': { wasLoggedIn: boolean }
   'auth:logout': undefined
   'auth:user-switch': undefined
-  /** Between a chart's editor and the preview above it. */
+  /** These four events are sent between a chart's editor and its preview page. */
   'chart-preview:ready': undefined
   'chart-preview:config': ChartDraft
   'chart-preview:save': undefined

@@ -1,12 +1,11 @@
 import { browserHost } from './browserHost'
 
-/** Details of the phone and the installed app. */
 export interface SystemInfo {
   brand?: string
   model?: string
   /** The operating system and its version, e.g. "iOS 17.4". */
   system: string
-  /** "ios", "android" or "harmony" on a phone, "web" in a browser. */
+  /** "web" in a browser. */
   platform: 'ios' | 'android' | 'harmony' | 'web'
   /** The name of the browser or app that runs these pages. */
   hostName: string
@@ -20,7 +19,7 @@ export interface SystemInfo {
 }
 
 export interface PickedFile {
-  /** A reference for `files` and `http`. */
+  /** A reference from files.ts. */
   path: string
   name: string
   size: number

@@ -72,13 +72,12 @@ export function httpRequest(call: HttpCall): Promise<HttpResponse> {
 
 export interface Upload {
   url: string
-  /** A reference from `files`. */
+  /** A reference from files.ts. */
   filePath: string
   name: string
   formData?: Record<string, string>
   headers?: Record<string, string>
   timeout?: number
-  /** Reports the progress in percent. */
   onProgress?: (percent: number) => void
 }
 
@@ -111,7 +110,7 @@ const withProgress =
       call.send(form)
     })
 
-/** Downloads a file and returns a reference from `files`. Observers aren't notified, as the URL is private. */
+/** Downloads a file and returns a reference from files.ts. Observers aren't notified, as the URL is private. */
 export async function downloadFile({
   url,
   headers,

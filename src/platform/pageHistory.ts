@@ -16,7 +16,7 @@ export interface PageHistory {
   address(): string
   push(step: HistoryStep, address: string): void
   replace(step: HistoryStep, address: string): void
-  /** Resolves when the browser has arrived. The listener isn't called. */
+  /** Resolves when the browser has arrived at the entry. Doesn't call the listener. */
   go(delta: number): Promise<void>
   /** Goes back to the page before the app. */
   leave(): void
@@ -27,12 +27,12 @@ export interface PageHistory {
 /** How long to wait for the browser to arrive, in ms: at the ends of its history, it reports nothing. */
 const arrivalLimit = 500
 
-/** Browsers keep at most this many entries. */
+/** Browsers keep at most this many history entries. */
 const maxFrameSteps = 50
 
 /**
- * Swiping back on an iPhone moves the pages with the finger. Older iPhones don't report it; old Android phones don't
- * animate it.
+ * Whether the browser has animated the navigation, as iPhones do while the user swipes back. Old browsers don't
+ * report it; among them, only iPhones animate it.
  */
 const isDrawn = ({ hasUAVisualTransition = navigator.vendor.startsWith('Apple') }: PopStateEvent) =>
   hasUAVisualTransition

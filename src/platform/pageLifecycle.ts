@@ -90,7 +90,7 @@ export function onShow(listener: (event: ShowEvent) => void): void {
   whenShown(usePage(), listener)
 }
 
-/** Like `onShow`, for components around a page. */
+/** Like `onShow`, for code outside of the page, e.g. its theme. */
 export function whenShown(lifecycle: PageLifecycle, listener: (event: ShowEvent) => void): void {
   let first = true
   const notify = () => {

@@ -51,7 +51,7 @@ const pages = shallowReactive({
 
 export const livePages = computed(() => pages.live)
 export const topPage = computed(() => pages.stack.at(-1))
-/** A page's code is loading. */
+/** Whether a page's code is loading. */
 export const isFetchingPage = shallowRef(false)
 /** The latest navigation, for its transition; undefined if the browser has animated it, e.g. after a swipe back. */
 export const lastNavigation = shallowRef<Navigation | undefined>('reLaunch')
@@ -75,7 +75,7 @@ let stopWatching = () => {}
 export interface PagesOptions {
   routes: Route[]
   history?: PageHistory
-  /** A page's code could not be loaded. */
+  /** Called if a page's code couldn't be loaded. */
   onLoadFailed?: () => void
 }
 
@@ -114,17 +114,17 @@ export async function openFirstPage(entryPath: string): Promise<void> {
   await enqueue(() => open('reLaunch', entryPath, {}, {}, depth))
 }
 
-/** Called before every navigation; false blocks it. If going back is blocked, the first tab opens. */
+/** Calls the guard before every navigation; false blocks it. If going back is blocked, the first tab opens. */
 export function guardNavigation(guard: Guard): void {
   guards.push(guard)
 }
 
-/** Called when a navigation is requested, including going back. */
+/** Calls the hook when a navigation is requested, including going back. */
 export function beforeNavigation(hook: StartHook): void {
   startHooks.push(hook)
 }
 
-/** Called after every navigation, also a failed one. */
+/** Calls the hook after every navigation, also a failed one. */
 export function afterNavigation(hook: CompletionHook): void {
   completionHooks.push(hook)
 }
@@ -152,12 +152,12 @@ export function reLaunch(url: string, query?: QueryInput, options?: NavigationOp
   return navigate('reLaunch', url, query, options)
 }
 
-/** Shows a tab page with its state, and closes all pages above it. */
+/** Shows a tab page as the user left it, and closes all pages above it. */
 export function switchTab(url: string): Promise<boolean> {
   return navigate('switchTab', url)
 }
 
-/** Closes the top pages, but never the first one. */
+/** Closes the top `count` pages, but never the first one. */
 export function navigateBack(count = 1): Promise<boolean> {
   return complete('navigateBack', async () => {
     const steps = Math.min(count, depth)
@@ -227,7 +227,7 @@ async function open(
   path: string,
   query: Query,
   options: NavigationOptions,
-  /** Set if the history already has an entry for the page. */
+  /** The depth of the page's history entry, if it already has one. */
   atDepth?: number,
 ): Promise<void> {
   if (!guards.every((guard) => guard(`/${path}`, kind))) throw new Error(`"${path}" is refused`)
@@ -368,7 +368,7 @@ async function onHistoryNavigation(isDrawn: boolean): Promise<void> {
   await showHistoryEntry(step, step.depth, isDrawn)
 }
 
-/** The browser has already added a history entry for the typed URL. */
+/** Opens the URL that the user typed. The browser has already added a history entry for it. */
 async function openTypedAddress(): Promise<void> {
   const { path, query } = readTarget(history.address())
   const isTab = routes.get(path)?.tab !== undefined
@@ -398,6 +398,6 @@ async function showHistoryEntry(
   if (below.length) return show(kind, below, isDrawn)
   const live = pages.live.find((page) => page.route === route && route.tab !== undefined)
   const page = live ?? (await createPage(kind, route, step?.query ?? {}))
-  // After going forward several entries, the pages in between are unknown.
+  // After going forward several entries, the pages in between are unknown: put only this page on the stack.
   show(kind, closing === -1 ? [...pages.stack, page] : [page], isDrawn)
 }

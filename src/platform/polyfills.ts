@@ -1,6 +1,6 @@
 /**
- * Adds what the oldest supported browsers lack; imported before everything else. The type check uses the library of
- * those browsers, so a newer method is a type error until it is added here.
+ * Adds what the oldest supported browsers lack; imported before everything else. The type check knows only the
+ * methods of those browsers (`lib` in tsconfig.json), so a newer method is a type error until it is added here.
  */
 
 declare global {
@@ -72,7 +72,6 @@ const additions: [target: object, methods: object][] = [
   ],
 ]
 
-/** Skips what the browser supports. */
 export function installPolyfills(): void {
   for (const [target, methods] of additions) {
     for (const [name, value] of Object.entries(methods)) {

@@ -1,12 +1,11 @@
 import { picturePixels } from './pictures'
 
 /**
- * Sizes in pixels: large enough for a small code on a photo; then smaller, where the pixel pattern of a photographed
- * screen disappears.
+ * The longer side of the analysed picture in pixels: first large enough for a small code, then small enough to blur
+ * the pixel pattern of a photographed screen.
  */
 const tries = [1400, 700]
 
-/** Reads the QR code in a picture. */
 export async function readQrCode(path: string): Promise<string> {
   const { decodeQR } = await import('qr/decode.js')
   for (const maxLength of tries) {

@@ -27,7 +27,7 @@ export function formatQuery(query: Query): string {
     .join('&')
 }
 
-/** The path without its leading slash, and the combined query. */
+/** The path without its leading slash, and the URL's query with `extra` added. */
 export function readTarget(url: string, extra: QueryInput = {}): { path: string; query: Query } {
   const [path = '', ...rest] = url.split('?')
   const query = parseQuery(rest.join('?'))

@@ -1,4 +1,4 @@
-/** Whether a web page responds. Browsers don't reveal the content of other sites. */
+/** Whether a web page responds. On other sites, an error page counts, too: browsers don't reveal the status code. */
 export async function isPageReachable(address: string, timeout = 10_000): Promise<boolean> {
   const isOwn = new URL(address, location.href).origin === location.origin
   try {

@@ -11,7 +11,7 @@ export const windowInfo = readonly(size)
 
 type View = Pick<VisualViewport, 'height' | 'offsetTop' | 'scale'>
 
-/** A browser's own bars change the height by less than this. */
+/** A keyboard covers more than 100 px, the browser's own bars less. */
 const isKeyboardOpen = (view: View, pageHeight: number) => pageHeight - view.height * view.scale > 100
 
 /**
@@ -101,13 +101,16 @@ export function statusBarHeight(): number {
   return statusBar
 }
 
-/** Runs when the browser is idle; after a short delay if it doesn't report that. */
+/** Calls `work` when the browser is idle, or after a short delay if the browser doesn't report that. */
 export function whenIdle(work: () => void): void {
   if ('requestIdleCallback' in window) window.requestIdleCallback(work, { timeout: 500 })
   else setTimeout(work, 50)
 }
 
-/** Runs after the next frame was painted; soon if the window is hidden. Returns a function that cancels it. */
+/**
+ * Calls `work` after the next frame was painted, or soon if the window is hidden. Returns a function that cancels the
+ * call.
+ */
 export function afterFrame(work: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const schedule = () => void (timer = setTimeout(work))

@@ -22,9 +22,7 @@ interface DrawnChart {
 
 const isExpired = (entry: Parameters<typeof isFresh>[0]) => !isFresh(entry, 5 * 60_000)
 
-/**
- * Names for the cached figures of home and analysis. The store holds no data of its own: the pages' query cache does.
- */
+/** Accesses the cached figures of home and analysis. The store itself holds no data: the query cache does. */
 export const useChartCacheStore = defineStore('chartCache', () => {
   const user = useUserStore()
   const cachedResponse = <Data>({ path }: Endpoint, params: object, name = path) =>

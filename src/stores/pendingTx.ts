@@ -28,7 +28,7 @@ const unchanged: RefreshResult = { ok: true, fetched: false }
 const copy = devicePersister<object, PendingTransaction[]>('pending trades')
 const { path } = getPendingTransactions
 
-/** Entries that can be completed first, then the newest. */
+/** Trades whose price is known come first, then the newest. */
 const sorted = (list: PendingTransaction[] = []): PendingTransaction[] =>
   list
     .filter((entry) => entry?.id)

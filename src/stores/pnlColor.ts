@@ -45,7 +45,7 @@ export const usePnlColorStore = defineStore('pnlColor', () => {
     }
   }
 
-  /** Resolves to false if the backend returned nothing; the device's choice applies then. */
+  /** Resolves to false if the request failed; the device's choice applies then. */
   async function syncFromServer(): Promise<boolean> {
     const current = generation
     try {
@@ -63,7 +63,7 @@ export const usePnlColorStore = defineStore('pnlColor', () => {
   async function ensureSynced(userId: string): Promise<void> {
     if (!userId || userId === syncedFor) return
     syncedFor = userId
-    // Failed: the next page that shows tries again.
+    // If the request failed, the next page that shows tries again.
     if (!(await syncFromServer()) && syncedFor === userId) syncedFor = ''
   }
 
@@ -86,7 +86,7 @@ export const usePnlColorStore = defineStore('pnlColor', () => {
     return saved
   }
 
-  /** Removes the former user's choice from the device. */
+  /** Removes the choices of all users from the device. */
   function reset(): void {
     generation += 1
     syncedFor = ''

@@ -72,7 +72,7 @@ export const useThemeStore = defineStore('theme', () => {
     syncHtmlTheme()
   }
 
-  /** For everything outside the app's root element. */
+  /** Sets the theme for everything outside the app's root element. */
   function syncHtmlTheme(): void {
     document.documentElement.dataset.theme = currentTheme.value
   }

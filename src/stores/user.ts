@@ -76,7 +76,7 @@ export const useUserStore = defineStore('user', () => {
     isAuthChecking.value = checking
   }
 
-  /** Signs out the former user first, so that listeners clear their data before the new user is set. */
+  /** Signs out the former user first, so that listeners clear that user's data before the new user is set. */
   function setAuth(newToken: string, user: UserProfile): void {
     const before = resolveUserId(userInfo.value)
     const now = resolveUserId(user)
@@ -130,12 +130,12 @@ export const useUserStore = defineStore('user', () => {
     logout({ mayReturn: true })
   }
 
-  /** The expired user doesn't return, or somebody else signed in. */
+  /** Called when the sign-in page closes: the user whose session expired didn't return. */
   function clearExpired(): void {
     expiredOwner.value = ''
   }
 
-  /** Clears all of the user's data before listeners are notified. */
+  /** Clears the session, the cached responses and the telemetry queue before listeners are notified. */
   function logout({ mayReturn = false } = {}): void {
     const former = userInfo.value
     beginSession()

@@ -47,7 +47,7 @@ interface Batch {
   events: AnalyticsEvent[]
   body: Record<string, unknown>
   headers: Record<string, string>
-  /** Sent at once and on its own. If that fails, it is dropped, not queued again. */
+  /** The event is sent at once and on its own. If that fails, it is dropped, not queued again. */
   immediate: boolean
   epoch: number
 }
@@ -164,7 +164,6 @@ export class Analytics {
     })
   }
 
-  /** Sends all queued events. */
   flush(): void {
     void this.sendQueue()
   }
@@ -184,7 +183,7 @@ export class Analytics {
     this.saveQueue()
   }
 
-  /** Read at app start, so that the first event contains it. */
+  /** Called at app start, so that the first event contains the version. */
   private readVersion(): void {
     const { versionName, build } = getCachedAppVersion() ?? {}
     this.appVersion = versionName ?? '1.0.0'

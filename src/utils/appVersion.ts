@@ -1,6 +1,5 @@
 import { phoneHost } from '@/platform/host'
 
-/** The version of the app that is installed on the phone. */
 export interface InstalledVersion {
   versionName: string
   /** Grows with every release. */
@@ -41,7 +40,7 @@ export function getCachedAppVersion(): InstalledVersion | null {
   return cached
 }
 
-/** The platform for which the installed app is offered updates. */
+/** The platform whose newest version is requested; "android" in a browser. */
 export function getVersionPlatform(
   version: InstalledVersion | null = cached,
 ): Exclude<InstalledVersion['platform'], 'h5'> {

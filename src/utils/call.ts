@@ -18,20 +18,20 @@ export interface CallOptions extends Pick<
   key?: string
   /**
    * The ledger version that this write is based on. The backend rejects the write if another device has written
-   * since. Applies to one call.
+   * since. Cleared after a successful write, as that changes the version.
    */
   baseVersion?: BaseVersion
 }
 
 /** How long users wait for a button's response, in milliseconds. */
 export const interactiveTimeout = 20_000
-/** For calls whose caller shows errors itself, while the user waits. */
+/** For calls that the user waits for and whose errors the caller shows itself. */
 export const silentErrors = { errorDisplay: 'silent', timeout: interactiveTimeout } as const
 /** For writes with many rows, which take longer. */
 export const bulkTimeout = 60_000
 /** For text recognition in pictures, which can take minutes. */
 export const pictureReadingOptions = { errorDisplay: 'silent', timeout: 150_000 } as const
-/** The message if text recognition timed out: the pictures aren't the reason. */
+/** The message if text recognition timed out. It doesn't ask for other pictures, as that wouldn't help. */
 export const pictureReadingTimeout = '还没有等到结果，请稍后重试'
 
 type Arguments<E> =
@@ -68,7 +68,7 @@ export async function call<E extends Endpoint>(
   try {
     const response = unwrapResponse(endpoint.response, await request(sent), isWrite, sent)
     if (isWrite && baseVersion) baseVersion.version = undefined
-    // Queries below the deleted record, e.g. its history, aren't refetched.
+    // Don't refetch queries about a deleted record, e.g. its history.
     const isDeletion = endpoint.method === 'DELETE' && endpoint.path.endsWith('/:id')
     if (isWrite) invalidateQueries(endpoint.path, body, isDeletion && rest.id)
     return response as ResponseOf<E>
@@ -92,7 +92,7 @@ export function isIdempotencyKeyReused(failure: unknown): boolean {
   return data?.detail?.key_taken === true
 }
 
-/** Another device has changed or deleted the record. */
+/** Whether another device has changed or deleted the record. */
 const isConflict = (failure: unknown) => [404, 409, 410, 412].includes(statusOf(failure) ?? 0)
 
 /** Fills the path's placeholders; the other parameters become the query. */
@@ -129,7 +129,7 @@ function unwrapResponse(mark: ResponseShape, body: unknown, isWrite: boolean, se
   if (matched !== undefined) return matched
   const isRefused = typeof code === 'number' && code !== 0
   if (!isRefused && mark.optional && isEmpty(content)) return null
-  // The write succeeded, only its response is unexpected. As an error, it would make the user save it again.
+  // The write succeeded, only its response is unexpected. An error would make the user save the entry again.
   if (!isRefused && isWrite) return mark.kind && content
   throw failed(refusal, sent)
 }

@@ -1,7 +1,6 @@
 import { phoneHost } from '@/platform/host'
 import { showSuccess, showInfo } from './toast'
 
-/** Copies a text to the clipboard and shows a message. */
 export async function copyText(text: string, message = '已复制'): Promise<void> {
   try {
     await phoneHost().copyText(text)

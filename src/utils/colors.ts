@@ -13,7 +13,6 @@ export function readColor(text: string): string | undefined {
   return hexColor.test(color) ? color : undefined
 }
 
-/** Puts a colour at the top of the recent ones, of which ten are kept. */
 export function withRecentColor(recent: string[], color: string): string[] {
   return [color, ...recent.filter((each) => each !== color)].slice(0, 10)
 }

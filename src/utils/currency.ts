@@ -1,7 +1,5 @@
 import { currencySymbols, type Currency } from '@/api/market'
 
-/** The currencies' Chinese names. */
-
 export const currencyNames: Record<Currency, string> = {
   CNY: '人民币',
   USD: '美元',

@@ -26,8 +26,8 @@ const lengthOf = (data: unknown): number =>
     : Math.max(1, ...Object.values(Object(data)).map((part) => (Array.isArray(part) ? part.length : 1)))
 
 /**
- * The user's display currency when the response was saved. A portfolio with its own currency has it in
- * `secondary_currency`.
+ * The user's display currency when the response was saved. A portfolio in another currency has it in
+ * `secondary_currency`, and its own in `display_currency`.
  */
 function currencyOf(record: unknown): string | undefined {
   const { secondary_currency, display_currency, displayCurrency } = Object(record) as Record<string, string>

@@ -47,13 +47,13 @@ function buildErrorReport({ code, title, message }: SystemError): string {
     const { appVersion, system, platform } = phoneHost().systemInfo()
     lines.push(appVersion && `App 版本 ${appVersion}`, `系统 ${system} (${platform})`)
   } catch {
-    // The device's details are missing then.
+    // If the phone's details can't be read, the report leaves them out.
   }
   const page = topPage.value?.route.path
   return [...lines, page && `页面 ${page}`].filter(Boolean).join('\n')
 }
 
-/** Returns false if it wasn't shown because another error was shown just before. */
+/** Returns false if the error wasn't shown, because another one was shown just before. */
 export function showSystemErrorModal({ code, title, message }: SystemError): boolean {
   if (wasShownRecently('systemModal')) {
     console.warn('[system-error] 3 秒内已弹过系统错误，本次静默:', code)
@@ -66,7 +66,7 @@ export function showSystemErrorModal({ code, title, message }: SystemError): boo
     title: title || systemError?.title || '出错了',
     message: message || systemError?.message || '请稍后重试。',
   }
-  // Built now, as another page may be open when the user copies it.
+  // Build the report now, as another page may be open when the user copies it.
   const report = buildErrorReport(shown)
   void showDialog({
     title: shown.title,

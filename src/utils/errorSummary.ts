@@ -23,7 +23,7 @@ function summarizeResponse(body: unknown): string {
 /** The backend's messages may quote the user's names and amounts. */
 const withoutBooks = (words: string) => words.replace(/「[^」]*」/g, '「…」').replace(/\d[\d,]*\.\d+/g, '…')
 
-/** A rejected form's response may contain what the user typed, so only the backend's messages are used. */
+/** Prefers the messages in a response: its other fields may contain what the user typed. */
 export function asText(value: unknown): string {
   if (value instanceof Error) return value.message
   if (value === null || typeof value !== 'object') return String(value ?? '')

@@ -6,7 +6,7 @@ const entities: Record<string, string> = {
   "'": '&#39;',
 }
 
-/** Escapes a text for use in HTML, e.g. an asset's name in a chart's tooltip. */
+/** For texts in charts' tooltips, which are HTML, e.g. an asset's name. */
 export function escapeHtml(text: string): string {
   return text.replace(/[&<>"']/g, (character) => entities[character] ?? character)
 }

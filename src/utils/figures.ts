@@ -6,7 +6,7 @@ export const isGiven = <Value>(value: Value): value is Exclude<Value, null | und
 
 export type SignClass = 'up' | 'down' | 'neutral'
 
-/** The CSS class for a gain, a loss or neither; the user chooses their colours. */
+/** The CSS class for a gain, a loss or neither. The user chooses the colours. */
 export function signClass(value: unknown): SignClass {
   const number = readFigure(value) ?? 0
   if (number === 0) return 'neutral'

@@ -2,7 +2,7 @@ import { deleteSavedFiles, savedFileNames } from '@/platform/savedFiles'
 import { removeItem, storageKeys } from '@/platform/storage'
 import { resolveUserId, type User } from './storage'
 
-/** Settings of the device that nevertheless contain names from the user's ledger. */
+/** Device settings that must be deleted, too, as they contain data of the user's ledger. */
 const ofTheBooks = [
   'rebalance_last_plan_id',
   'rebalance_expanded_',

@@ -55,7 +55,7 @@ export function formatTrimmedNumber(value: Figure, decimals = 4): string {
   return /^-0\.0+$/.test(text) ? text.slice(1) : text
 }
 
-/** Keeps the price's decimals, with at least two. */
+/** Doesn't round the price. Shows at least two decimals, without further zeros. */
 export function formatPrice(value: Figure): string {
   const text = String(value ?? '').trim()
   if (Number.isNaN(Number.parseFloat(text))) return '0.00'
@@ -99,7 +99,7 @@ export const weekdayNames = ['周日', '周一', '周二', '周三', '周四', '
 
 export type DateInput = Date | number | string | null | undefined
 
-/** A date without a time is that calendar day in the phone's time zone. */
+/** Parses a date. One without a time is read in the phone's time zone, not in UTC. */
 export function readDate(value: DateInput): Date | undefined {
   if (!value) return undefined
   const isBareDate = typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value)
@@ -127,12 +127,12 @@ export function formatMonthDay(value: DateInput): string {
   return date ? monthDay(date) : ''
 }
 
-/** The "03-05" of a date with or without a time. Other texts stay unchanged. */
+/** The month and day, e.g. "03-05", of a date with or without a time. Other texts stay unchanged. */
 export function monthDayOf(text: string | null | undefined): string {
   return /^(?:\d{4}-)?(\d{2}-\d{2})(?!\d)/.exec(text ?? '')?.[1] ?? text ?? ''
 }
 
-/** Without the year if it is the current one. */
+/** Drops the year if it is the current one. */
 export function formatShortDate(text: string | null | undefined): string {
   const day = (text ?? '').slice(0, 10)
   const [year, month, date] = day.split('-')

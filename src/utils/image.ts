@@ -102,8 +102,8 @@ async function resizeImageToJpeg(
 }
 
 /**
- * Estimates how many steps are still needed, so that the sizes in between needn't be encoded. Never too many: a
- * smaller copy takes more bytes per pixel.
+ * Estimates how many scaling steps are still needed, so that the sizes in between needn't be encoded. Never
+ * overestimates, as a smaller copy takes more bytes per pixel.
  */
 const stepsTo = (budget: number, size: number) =>
   Math.max(1, Math.ceil(Math.log(budget / size) / Math.log(imageLimits.RESIZE_STEP ** 2)))
@@ -164,7 +164,6 @@ export async function compressImageByPlatform(
   return { compressedPath: copy.path, size: copy.size }
 }
 
-/** The content of a file or data URL. */
 export async function readImageAsBase64(path: string): Promise<string> {
   if (path.startsWith('data:')) {
     const comma = path.indexOf(',')

@@ -4,8 +4,8 @@ export function cssLength(length: string): string {
 }
 
 /**
- * The largest font size at which the longest text fits. `room` is the available width: characters times their size,
- * in layout units. Compensates for text that the phone enlarges.
+ * The largest font size at which the longest text fits. `room` is the available width in layout units, given as
+ * number of characters times font size. Compensates for text that the phone enlarges.
  */
 export function fittingSize(room: number, texts: string[], [minSize, maxSize] = [22, 30]): string {
   const maxLength = Math.max(1, ...texts.map(({ length }) => length))

@@ -16,8 +16,9 @@ export const ledgerVersion: { latest?: string; handled?: string } = {}
 const moved = 'moved'
 
 /**
- * Called for every response; without the header there is no conflict detection. If responses name different versions,
- * another device wrote in between. As they can arrive out of order, nobody knows which data is newer.
+ * Called with the `Ledger-State` header of every response; without it, there is no conflict detection. If responses
+ * name different versions, another device wrote in between. As they can arrive out of order, nobody knows which data
+ * is newer.
  */
 export function trackLedgerVersion(state: string | undefined): void {
   if (!state) return

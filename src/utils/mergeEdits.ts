@@ -44,7 +44,7 @@ function merge(now: unknown, before: unknown, edited: unknown): unknown {
     return edited
   const since = now.filter((one) => !findSame(before, one))
   const merged = edited.flatMap((one) => {
-    // An earlier attempt may have stored the new item, although its response was lost.
+    // An earlier attempt without a response may have stored the new item: don't add it twice.
     if (idOf(one) === null) return [since.find((other) => isSame(contentOf(other), contentOf(one))) ?? one]
     const latest = findSame(now, one)
     const former = findSame(before, one)

@@ -13,7 +13,7 @@ export function readNumberOfAnySize(value: unknown): number | undefined {
   return match ? Number(match[1]) : undefined
 }
 
-/** Also rejects numbers that are too large for the backend. */
+/** Like `readNumberOfAnySize`, but rejects numbers that are too large for the backend. */
 export function readNumber(value: unknown): number | undefined {
   const number = readNumberOfAnySize(value)
   return number !== undefined && Math.abs(number) <= maxFigure ? number : undefined

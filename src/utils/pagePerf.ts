@@ -71,11 +71,10 @@ let queue: PagePerfRecord[] = []
 let queuedInRun = 0
 let lastShow = { path: '', time: 0 }
 let lastNavigationTime = 0
-/** The page that appeared last, until it calls `startPagePerf`: its first requests are sent before that. */
+/** The page that appeared last, until it calls `startPagePerf`. Its requests before that call are recorded here. */
 let latest: Measurement | undefined
 let open: OpenRecord | undefined
 
-/** Only the first call has an effect. */
 export function initPagePerf(options: { getContext: Context; config?: Partial<PagePerfConfig> }): void {
   if (started) return
   started = true

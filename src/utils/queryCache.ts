@@ -65,7 +65,7 @@ export function queryEntry<Data>(key: string, path: string): QueryEntry<Data> {
 
 export const isNotFound = (failure: unknown) => statusOf(failure) === 404
 
-/** Sends one request for all callers. If a write makes the response stale meanwhile, its result is ignored. */
+/** Sends one request for all simultaneous callers. Ignores the response if a write makes it stale meanwhile. */
 export function fetchQuery<Data>(entry: QueryEntry<Data>, send: () => Promise<Data>): Promise<void> {
   if (entry.pending) return entry.pending.done
   const pending: PendingFetch<Data> = { startedAt: Date.now(), edits: [], done: Promise.resolve() }
@@ -84,7 +84,7 @@ export function fetchQuery<Data>(entry: QueryEntry<Data>, send: () => Promise<Da
       },
       (failure: unknown) => {
         if (!isCurrent()) return
-        // Deleted on another device: stop showing it. After any other error, the old response stays.
+        // The record was deleted on another device: stop showing it. After any other error, the old response stays.
         if (isNotFound(failure)) entry.data.value = undefined
         entry.failure.value = failure ?? new Error('no reason')
       },
@@ -147,7 +147,6 @@ function invalidateEntry(entry: QueryEntry): void {
   entry.isFetching.value = false
 }
 
-/** Clears the cache, e.g. when the user signs out. */
 export function clearQueryCache(): void {
   entries.forEach(invalidateEntry)
   entries.clear()
@@ -175,14 +174,17 @@ export function invalidateQueries(path: string, body?: unknown, deletedId?: unkn
     if (!isDeleted) entry.invalidations.value += 1
   }
   removePersistedQueries((stored) => invalidates(path, body, stored))
-  // All responses about the ledger will be refetched, and then include what other devices have changed.
+  // All responses about the ledger are refetched, so changes by other devices are handled, too.
   if (invalidates(path, body, '/')) ledgerVersion.handled = ledgerVersion.latest
 }
 
-/** Both names serve the same data. */
+/** `index-cost` and `index-analysis` serve the same data. */
 const areaOf = (path: string) => path.split('/')[1]?.replace('index-cost', 'index-analysis') ?? ''
 
-/** Areas that are independent of the user's ledger, except for the settings in `queriesBySetting`. */
+/**
+ * First path segments of endpoints that are independent of the user's ledger, except for the settings in
+ * `queriesBySetting`.
+ */
 const outsideLedger = [
   'settings',
   'notifications',
@@ -194,7 +196,7 @@ const outsideLedger = [
   'surveys',
   'admin',
 ]
-/** Writes to these areas, such as targets, change no figure in the ledger. */
+/** Writes to endpoints below these segments, e.g. of targets, change no figure in the ledger. */
 const withoutEffectOnLedger = [
   ...outsideLedger,
   'auth',
@@ -228,7 +230,7 @@ export function invalidates(write: string, body: unknown, read: string): boolean
   const reads = areaOf(read)
   if (write === displayPath && changesOnlyLayout(body)) return read === displayPath
   if (ofTheMarket.test(read)) return false
-  // Binding may merge another account's ledger into this one.
+  // Binding another sign-in method may merge that account's ledger into this one.
   if (write.startsWith('/auth/bind/')) return true
   if (writes === reads) return true
   // Operators publish app versions, which `versions` returns.

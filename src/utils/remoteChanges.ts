@@ -8,12 +8,12 @@ import { ledgerVersion } from './ledgerVersion'
 import { invalidateQueries, queryEntry, queryKey } from './queryCache'
 
 const every = 20_000
-/** How long the user must have been idle before data is refreshed by itself, in ms. */
+/** How long the user must have been idle before the app checks for changes, in ms. */
 const restsFor = 5_000
 
 let lastState: { owner: string; figures: string; state?: string } | undefined
 
-/** The total that home shows. The first check after a start or a write compares with it. */
+/** The figures that home shows. The first check after a start or a write compares with them. */
 function shownAtHome(owner: string): string | undefined {
   const { data, requestedAt } = queryEntry(queryKey(owner, getHomeStats.path, {}), getHomeStats.path)
   return requestedAt ? JSON.stringify(data.value) : undefined
@@ -41,8 +41,8 @@ export async function checkRemoteChanges(): Promise<void> {
 }
 
 /**
- * Phones check when the app returns to the foreground. On a desktop, the window stays visible while the user records
- * something on the phone, so it checks regularly.
+ * On a phone, the app checks when it returns to the foreground. On a desktop, the window stays visible while the user
+ * records something on the phone, so the app checks regularly.
  */
 export function watchRemoteChanges(): void {
   const isAtDesk = matchMedia('(hover: hover) and (pointer: fine)').matches

@@ -50,7 +50,6 @@ interface ServerError {
   show_to_user?: boolean
 }
 
-/** The body of an error response. */
 interface ServerErrorBody {
   error?: ServerError
   detail?: string | (string | { msg?: string })[] | (ServerError & { detail?: string; error?: string })
@@ -83,7 +82,7 @@ export const supportsIdempotencyKeys = () => supportsKeys
 /** Whether there is no connection. Checked before a write, so that the user needn't wonder whether it was stored. */
 export async function isOffline(): Promise<boolean> {
   if (phoneHost().networkType() !== 'none') return false
-  // Without a network, a backend on the same machine is still reachable.
+  // A backend on the user's own machine is reachable without a network.
   const health = { url: `${API_BASE_URL}/health`, timeout: 2000 }
   return httpRequest(health).then(
     () => false,
@@ -146,7 +145,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
   }
 }
 
-/** The user has changed meanwhile, so no error is shown. */
+/** The user signed in or out after the request was sent. This error isn't shown. */
 const outdated: Readonly<TransportFailure> = Object.freeze({
   errMsg: 'request:fail another session has begun',
   _errorNotified: true,
@@ -191,7 +190,7 @@ function systemHeaders(): Record<string, string> {
   }
 }
 
-/** Returns whether the user was told. */
+/** Returns whether the error was shown. */
 export function showTransportError(failure: TransportFailure, options: RequestOptions): boolean {
   const isTimeout = /timeout/i.test(failure.errMsg)
   const code = isTimeout ? 'E902' : 'E901'
@@ -209,7 +208,7 @@ function displayOf(options: RequestOptions, isTimeout: boolean): 'silent' | 'toa
     console.warn('[Request] errorDisplay 取值非法，已按默认档处理:', errorDisplay)
   }
   if (errorDisplay === 'silent' || hideErrorToast) return 'silent'
-  // The write may have been stored: a toast could be missed.
+  // The write may have been stored, so show a dialog: a toast could be missed.
   return isTimeout && method?.toUpperCase() === 'POST' && !idempotent ? 'modal' : 'toast'
 }
 
@@ -234,7 +233,6 @@ function expire(): void {
   emitEvent('auth:expired', { wasLoggedIn })
 }
 
-/** Shows the error message of a response. */
 export function showServerError(body: unknown, fallback: string): void {
   const { error, detail, message } = (
     typeof body === 'object' && body !== null ? body : {}

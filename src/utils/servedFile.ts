@@ -5,7 +5,6 @@ import { downloadFile } from '@/platform/http'
 import { getToken } from '@/utils/credentials'
 import { isWebAddress } from '@/utils/webAddress'
 
-/** The headers that authenticate a file request. */
 export const authHeaders = (): Record<string, string> => {
   const token = getToken()
   return token ? { Authorization: `Bearer ${token}` } : {}

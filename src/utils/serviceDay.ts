@@ -1,8 +1,6 @@
 import { shallowRef } from 'vue'
 import { dayInChina } from '@/api/days'
 
-/** Today's date in China by the backend's clock, independent of the phone's time zone and clock. */
-
 /** How far the backend's clock is ahead of the phone's, in milliseconds. */
 let ahead = 0
 /** Smaller differences are network latency, not a wrong clock. */
@@ -11,12 +9,13 @@ const tolerance = 60_000
 /** The backend's current time, e.g. to calculate how old its data is. */
 export const serviceNow = (): number => Date.now() + ahead
 
-/** The date of a time on the phone's clock. */
+/** The service's date at `time`, which is in ms by the phone's clock. */
 export const serviceDayAt = (time: number): string => dayInChina(time + ahead)
 
 /** Reactive, so that everything computed from the date is updated when a new day begins. */
 const currentDay = shallowRef(serviceDayAt(Date.now()))
 
+/** Today's date in China by the backend's clock, independent of the phone's time zone and clock. */
 export function getTodayString(): string {
   void currentDay.value
   return serviceDayAt(Date.now())

@@ -48,7 +48,7 @@ export interface StorageTable {
   rebalance_sort_mode: string
   /** The expanded categories of each plan. */
   [expanded: `rebalance_expanded_${string}`]: string[]
-  /** A parsed statement, passed to the page that shows it. */
+  /** The transactions read from an account statement, passed to the page that shows them. */
   statement_preview_payload: object
   vision_examples_manifest_v1: { at: number; items: object[] }
   home_recommend_cache: { articles: object[]; ts: number }
@@ -77,10 +77,10 @@ export interface StorageTable {
   'quorvane:version:last_dismissed_build': number
   'quorvane:version:last_seen_release_build': number
   'quorvane:version:latest_version_info': object
-  /** The version to be edited, passed to the operators' form. */
+  /** The app version to be edited, passed to the operators' form. */
   'quorvane:admin:edit_version_data': object
 
-  // Data of one user: pass the user as well
+  // Data of one user: pass the user to `storage.get` and `set`, too
   /** The last settings for generating past trades. */
   'quorvane:recurring_gen:last_config': object
   app_pnl_color_scheme: string
@@ -89,7 +89,7 @@ export interface StorageTable {
   home_tools_config: object
   /** Changes to home's settings that the backend hasn't saved yet. */
   home_settings_unsent: Record<string, unknown>
-  /** Their previous values. */
+  /** The previous values of these unsaved settings. */
   home_settings_before: Record<string, unknown>
   home_module_order: string[]
   home_module_visibility: Record<string, boolean>

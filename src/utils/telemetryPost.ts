@@ -11,7 +11,7 @@ const endpoints = [
 
 const timeout = 5000
 
-/** Telemetry's own requests are neither measured nor reported. */
+/** Whether a request is telemetry itself, which is neither measured nor reported. */
 export function isTelemetryAddress(url: string): boolean {
   const [path = ''] = url.split('?')
   return endpoints.some((endpoint) => path.endsWith(endpoint))

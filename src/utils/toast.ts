@@ -26,7 +26,6 @@ export function messageOf(value: unknown): string {
   return String(value).trim()
 }
 
-/** Shows an explanation in a dialog with one button. */
 export function explain(title: string, content: string, confirmText = '知道了') {
   return showDialog({ title, content, confirmText, showCancel: false })
 }

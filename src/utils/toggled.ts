@@ -1,3 +1,2 @@
-/** Adds an item to a selection, or removes it. */
 export const toggled = <T>(chosen: readonly T[], one: T): T[] =>
   chosen.includes(one) ? chosen.filter((other) => other !== one) : [...chosen, one]

@@ -3,7 +3,6 @@ import { phoneHost } from '@/platform/host'
 import { copyText } from './clipboard'
 import { showInfo } from './toast'
 
-/** Opens the web version in the phone's browser. */
 export const openWebEdition = (): Promise<void> =>
   phoneHost()
     .openAddress(WEB_URL)
