@@ -3,7 +3,7 @@ import { statusOf } from '@/platform/http'
 import { isIdempotencyKeyReused } from '@/utils/call'
 import { isEmailAddress } from './signIn'
 
-/** The dialogs shown if another account already has the identity. */
+/** The questions to ask if the phone number or other identity already belongs to another account. */
 export interface ConflictQuestions {
   merge: DialogOptions
   overwrite: DialogOptions
@@ -62,8 +62,8 @@ export const reachable = {
 export type Reachable = keyof typeof reachable
 
 /**
- * Whether another account has the identity. The status 409 is also used for a reused idempotency key, which is
- * excluded.
+ * Whether a request failed because the identity belongs to another account. The status 409 is also used for a reused
+ * idempotency key, which is excluded.
  */
 export function isConflict(failure: unknown): boolean {
   const { data } = (failure ?? {}) as { data?: { code?: unknown } }

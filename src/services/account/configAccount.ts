@@ -1,4 +1,4 @@
-/** The service's account on another platform, where users can follow it. */
+/** An account of the app's provider on another platform, e.g. for support. */
 export interface ConfigAccount {
   id: string
   name: string

@@ -1,6 +1,6 @@
 import type { DeletionProof, UserProfile } from '@/api/account'
 
-/** Where codes are sent; "" for users who only sign in through WeChat or Apple. */
+/** The phone number or e-mail address that receives codes; "" for users who only sign in through WeChat or Apple. */
 export const codeReceiver = ({ phone, email }: UserProfile): string => phone || email || ''
 
 /** Masks an identity, e.g. "138****8000" or "som***@example.com". */
@@ -16,7 +16,6 @@ export function deletionProof(profile: UserProfile): DeletionProof {
   return codeReceiver(profile) ? 'code' : 'none'
 }
 
-/** In display order. */
 export const deletionReasons = [
   { value: 'trial_only', label: '只是试用看看，暂时用不上' },
   { value: 'data_entry', label: '数据录入太麻烦（要填份额、成本这些）' },

@@ -20,7 +20,7 @@ export const appleIdentity = (apple: AppleSignIn): AppleIdentity => ({
   email: apple.email,
 })
 
-/** The fields of an error that these pages read. */
+/** The fields of an error that the sign-in pages read. */
 interface Failure {
   statusCode?: number
   data?: { detail?: unknown; message?: unknown; error?: { show_to_user?: boolean } }
@@ -39,8 +39,8 @@ export function failureReason(failure: unknown): string {
 }
 
 /**
- * The message that the page must show for a failed request; "" if it was shown already. For a 401, `request` shows
- * nothing.
+ * The message that the page must show for a failed request; "" if `request` has already shown one, which it never
+ * does for a 401.
  */
 export function messageOfFailure(failure: unknown, fallback: string): string {
   const { statusCode, data, message, _errorNotified } = Object(failure) as Failure

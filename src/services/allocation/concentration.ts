@@ -2,7 +2,7 @@ import type { ConcentrationLevel, ConcentrationReport } from '@/api/allocation'
 import { readFigure } from '@/api/numbers'
 import type { Tone } from '@/utils/tone'
 
-/** The texts for each level of concentration. */
+/** How strongly the user's investments are concentrated in few companies or industries. */
 
 const levels: Record<ConcentrationLevel, { label: string; tone: Tone }> = {
   very_low: { label: '极度分散', tone: 'success' },
@@ -24,7 +24,7 @@ export function hhiWording(value: unknown): string {
   return index >= 2500 ? '高度集中' : index >= 1500 ? '中度集中' : '相对分散'
 }
 
-/** The colour for the percentage of the equity whose companies are known. */
+/** The colour of the coverage: the percentage of stocks and equity funds whose companies are known. */
 export function coverageTone(ratio: unknown): Tone {
   const percent = readFigure(ratio) ?? 0
   return percent >= 80 ? 'success' : percent >= 50 ? 'warning' : 'danger'

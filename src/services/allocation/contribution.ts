@@ -11,7 +11,7 @@ export const isLookThrough = (type: string) =>
 /** Whether the slice is a single company, which can't be split further. */
 export const isSingleObject = (type: string) => ['concentration-stock', 'underlying-asset'].includes(type)
 
-/** Removes the suffix of the exchange. */
+/** Removes the exchange from an index code, e.g. ".SH" from "990300.SH". */
 export function shortIndexCode(code: string | null | undefined): string {
   const text = (code ?? '').trim()
   const point = text.indexOf('.')
@@ -21,14 +21,13 @@ export function shortIndexCode(code: string | null | undefined): string {
 export const getIndexDisplayName = (name?: string | null, shortName?: string | null): string =>
   shortName?.trim() || (name ?? '').trim()
 
-/** The functions that mask names, codes and amounts. */
 export interface Masks {
   maskName(name: string | null | undefined): string
   maskCode(code: string | null | undefined): string
   maskFormatted(text: string): string
 }
 
-/** For an index fund with an unknown index, the ten largest holdings of its report are used. */
+/** Whether the fund's index is unknown, so that the ten largest holdings in its report are used instead. */
 const isFallback = ({ source_type, index_code }: ContributionRow) => source_type === '指数穿透' && !index_code
 
 /** E.g. "3-5" for "2024-03-05". */
@@ -60,7 +59,7 @@ const notes: Record<string, string> = {
 
 export type BreakdownAction = 'index' | 'fund' | 'asset'
 
-/** The calculation of one contribution, and the pages with its details. */
+/** The calculation of a holding's contribution. `actions` open pages with details. */
 export interface Breakdown {
   title: string
   sub: string

@@ -7,7 +7,6 @@ export interface WeighedShare {
   weight: number | null
 }
 
-/** Searches by a part of the code or the name. */
 export function findConstituents(shares: WeighedShare[], keyword: string): WeighedShare[] {
   const searchText = keyword.trim().toLowerCase()
   return shares.filter(({ code, name }) =>

@@ -9,7 +9,7 @@ type Figure = number | null | undefined
 /** An amount in CNY, and the same amount in the user's currency. */
 export type WithAmount<Name extends string> = { [Key in Name | `display_${Name}`]?: Figure }
 
-/** "--" if the amount is unknown. In CNY if it couldn't be converted. */
+/** An amount in the user's currency, or in CNY if it couldn't be converted; "--" if unknown. */
 export function amountText<Name extends string>(
   record: WithAmount<Name>,
   name: Name,
@@ -39,7 +39,6 @@ export function weightText(weight: unknown): string {
   return percent === undefined ? '--' : `${Number(percent.toFixed(2))}%`
 }
 
-/** For slices without a colour. */
 export const defaultSliceColor = '#0052D9'
 
 type Part = Pick<AllocationSlice, 'name' | 'value' | 'display_value' | 'color'> & { ratio?: Figure }
@@ -66,7 +65,7 @@ export function sumOfParts(parts: Omit<Part, 'name'>[]) {
   }
 }
 
-/** The parts of listed and custom assets in a distribution, with their percentages. */
+/** The parts of a distribution that come from assets with a market price and from custom assets. */
 export function splitParts(split: SourceSplit | undefined, currency: string | undefined) {
   const total = split ? amountIn(split, 'total_amount', currency) : 0
   if (!split || total <= 0 || !split.total_amount) return []

@@ -11,7 +11,7 @@ import { getAssetDisplayCurrency } from './holdingMoney'
  * HKD. Quantity and unit cost are sent as typed.
  */
 
-/** The page for corrections. Those of a custom asset are entries that set its total. */
+/** The page for corrections. A custom asset is corrected with an entry that sets its value. */
 export const calibrationPage = (
   asset: Pick<Asset, 'id' | 'is_custom'>,
 ): [path: string, query: Record<string, string>] =>
@@ -57,7 +57,7 @@ export interface QuantityForm {
   isTyped: boolean
 }
 
-/** Calculates the value from a typed quantity. Replaces a typed value. */
+/** Calculates the value from a typed quantity, even if the user has typed a value. */
 export function withQuantity(form: QuantityForm, quantity: string, price: number | undefined): QuantityForm {
   const units = readNumber(quantity)
   if (!quantity.trim()) return { quantity, value: '', isTyped: false }
@@ -71,7 +71,7 @@ export function valuePreview(form: QuantityForm, price: number | undefined): num
   return units === undefined || units < 0 || !price ? undefined : round(units * price, 2)
 }
 
-/** The profit that results from this unit cost. */
+/** The position profit that results from a typed unit cost. */
 export function positionPreview(typed: string, asset: Asset): number | undefined {
   const cost = readNumber(typed)
   const quantity = readFigure(asset.quantity)
@@ -83,7 +83,7 @@ export function positionPreview(typed: string, asset: Asset): number | undefined
   // An unchanged cost keeps the profit exactly, with the decimals that aren't shown.
   const profit = readFigure(asset.position_pnl)
   if (profit !== undefined && cost === readFigure(asset.original_cost_price)) return profit
-  // Dividends are in the currency of the position, which may be CNY already.
+  // Convert dividends to CNY, unless the position is in CNY already.
   const isInPositionCurrency = isConnect && asset.position_currency !== 'CNY'
   const dividend = (readFigure(asset.cumulative_cash_dividend) ?? 0) * (isInPositionCurrency ? rate : 1)
   return round(value - cost * rate * quantity + dividend, 2)
@@ -104,7 +104,8 @@ function toOwn(amount: number, asset: Asset): number | undefined {
 export function checkQuantity(form: QuantityForm, asset: Asset): Checked {
   const quantity = readNumber(form.quantity)
   if (quantity === undefined || quantity < 0) return { problem: '请输入有效份额' }
-  // The backend calculates the value with the latest price, which may be newer than the one on screen.
+  // Don't send a calculated value: the backend calculates it with the latest price, which may be newer than the one
+  // on screen.
   if (!form.isTyped || !form.value.trim()) return { body: { quantity } }
   const value = readNumber(form.value)
   if (value === undefined || value < 0) return { problem: '请输入有效市值' }
@@ -112,7 +113,7 @@ export function checkQuantity(form: QuantityForm, asset: Asset): Checked {
   return market_value === undefined ? missingRate : { body: { quantity, market_value } }
 }
 
-/** A negative cost has its own help page. */
+/** Returns "negative" for a negative cost, which has its own help page. */
 export function checkCost(typed: string): Checked | 'negative' {
   const cost = readNumber(typed)
   if (cost === undefined) return { problem: '请输入单位成本' }

@@ -1,6 +1,6 @@
 import { assetClassNames, investMarkets, riskLevels } from '@/api/assets'
 
-/** The standard attributes by which the allocation groups holdings. */
+/** The standard attributes by which the allocation pages group holdings. */
 
 /** The asset classes, each with its stored type and default risk. */
 export const assetClasses: Record<string, { type: string; risk: string }> = {

@@ -17,7 +17,7 @@ export interface CalendarMonth {
 export interface AssetCalendarSource {
   series: HistoryDay[]
   trades: Trade[]
-  /** For Hong Kong Connect, profits are in CNY. */
+  /** The asset is traded through Hong Kong Connect, so profits are in CNY. */
   isConnect: boolean
   /** YYYY-MM-DD. */
   today: string

@@ -51,9 +51,9 @@ export interface DetailItem {
   masked?: boolean
   /** Shown after the figure, e.g. the date of a price. */
   note?: string
-  /** Tapping it requests the latest price. */
+  /** Shows a button that requests the latest price. */
   refreshes?: boolean
-  /** The figure is missing; tapping it opens the calibration. */
+  /** The figure is missing; tapping it opens the profit settings. */
   calibrates?: boolean
 }
 
@@ -113,7 +113,7 @@ export function marketValueText(item: Asset): string {
   return amount && rate ? symbol + formatAmount(amount / rate) : cnyText(item)
 }
 
-/** The value in the user's display currency; empty if it is shown in that already. */
+/** The value in the user's display currency; empty if the card already shows that currency. */
 export function displayValueText(item: Asset): string {
   const currency = item.display_currency || 'CNY'
   const ownCurrency = getAssetDisplayCurrency(item)
@@ -145,7 +145,7 @@ const isRecomputing = (item: Asset) => ['pending', 'running'].includes(item.cost
 function costDetail(item: Asset): DetailItem {
   if (isRecomputing(item)) return { label: '成本价', text: '计算中' }
   if (!isUsableCost(item)) {
-    // A closed position needs no cost.
+    // Don't ask for the cost of a closed position.
     return isEmptyHolding(item)
       ? { label: '成本价', text: '--' }
       : { label: '成本价', text: '去校准', calibrates: true }
@@ -244,7 +244,7 @@ export function positionRow(item: Asset, preferences: CardPreferences): ProfitRo
       ? positionMoney(item)
       : { text: isFull ? '未维护成本' : '--', tone: 'neutral' as const }),
     rate: rateOf(item.position_pnl_rate),
-    // For a calibrated cost, the rate is shown instead.
+    // If the cost is calibrated, the profit's rate is shown instead of the status.
     status:
       status && status !== 'estimated' && !(status === 'calibrated' && isGiven(item.position_pnl_rate))
         ? statusTag(status, item.cost_price_last_anchor_date)
@@ -252,7 +252,7 @@ export function positionRow(item: Asset, preferences: CardPreferences): ProfitRo
   }
 }
 
-/** The total profit relative to the amount invested. Undefined if the investment has been paid back completely. */
+/** The total profit relative to the amount invested; "已回本" if the investment has been paid back completely. */
 function cumulativeRate(item: Asset): { text: string; tone: SignClass } | undefined {
   if (!['calibrated', 'estimated'].includes(item.cumulative_pnl_status ?? '')) return undefined
   const usesOwn = isForeign(item) && isGiven(item.cumulative_pnl_original)
@@ -312,7 +312,7 @@ export function xirrText(
   return { text: item.xirr_enabled ? '暂不可算' : '--', tone: 'neutral' }
 }
 
-/** The profit rows, with their date in the title. Listed holdings always have this section. */
+/** The profit rows, with their date in the title. Undefined if a custom asset or money-market fund has none. */
 export function profitSection(item: Asset, preferences: CardPreferences) {
   const rows = profitRows(item, preferences)
   const isListed = !item.is_custom && !isMoneyMarketFund(item)
@@ -378,7 +378,7 @@ export function planBadge(item: Asset): string {
   return states.includes('paused') ? '定投暂停' : ''
 }
 
-/** The texts beside the code. */
+/** The texts beside the asset's code, e.g. "组合占比 12.5%". */
 export function codeFacts(item: Asset, isCompact: boolean): string[] {
   const days = isCompact ? '' : formatHoldingDays(item.holding_days)
   const facts = days ? [`持有 ${days}`] : []

@@ -38,13 +38,15 @@ export interface DrawerRow {
   label: string
   help?: HelpTopic
   figures: Figure[]
-  /** The reliability of the figure. If `opensCalibration` is set, tapping it opens the calibration. */
+  /** How reliable the figure is. */
   tag?: { text: string; tone: string; opensCalibration: boolean }
-  /** The parts of the figure. */
   parts?: { label: string; figure: Figure }[]
   /** A longer text that the user wrote, below the label. */
   note?: string
-  /** What tapping the figure opens: a choice, or the settings that make it available. */
+  /**
+   * "form": tapping the figure opens the list of asset types; "settings": the settings that make a missing figure
+   * available.
+   */
   opens?: 'form' | 'settings'
 }
 
@@ -145,7 +147,7 @@ function cumulativeTag(item: Asset): DrawerRow['tag'] {
 function soldParts(item: Asset, total: unknown, currency: string): DrawerRow['parts'] {
   const sum = readFigure(total)
   if (sum === undefined || item.cumulative_pnl_status !== 'estimated') return undefined
-  // Dividends are in the currency of the position, which may be the displayed one already.
+  // Holdings through Hong Kong Connect are shown in CNY, but the dividends are in `position_currency`.
   const isForeign = item.is_hk_connect && item.position_currency !== 'CNY'
   const toShown = isForeign ? readFigure(item.exchange_rate) || 1 : 1
   const dividend = (readFigure(item.cumulative_cash_dividend) ?? 0) * toShown
@@ -193,7 +195,6 @@ function xirrRow(item: Asset): DrawerRow {
   }
 }
 
-/** `showsExchangeParts`: also shows the parts caused by exchange rates. */
 export function profitSection(item: Asset, { showsExchangeParts = true } = {}): DrawerRow[] {
   const isFundOfMoney = isMoneyMarketFund(item)
   const split = (...parts: Parameters<typeof currencySplit>) => showsExchangeParts && currencySplit(...parts)

@@ -7,7 +7,7 @@ export interface AssetGroup<Item = Asset> {
   assets: Item[]
 }
 
-/** In the order in which the portfolios occur in the list. */
+/** The groups are in the order in which their portfolios occur in `assets`. */
 export function groupByPortfolio<Item extends Pick<Asset, 'portfolio_id' | 'portfolio_name'>>(
   assets: Item[],
   unnamed = '未分组',

@@ -94,7 +94,7 @@ export function overviewFigures(asset: Asset): OverviewFigure[] {
 
 export interface ExchangeRow {
   label: string
-  /** The total, and the parts caused by the price and by the exchange rate. */
+  /** The profit, and its parts caused by the price and by the exchange rate. */
   figures: { text: string; tone: SignClass }[]
 }
 

@@ -17,15 +17,14 @@ import { getAssetUnit } from './holdingUnits'
 
 /** The texts for transactions and plans on an asset's page. */
 
-/** `as_of_date` is the date of the trade, if it differs from that of the entry. */
+/** `as_of_date` is the date of the trade. If it is missing, `date` is used. */
 export type Trade = Transaction & { as_of_date?: string | null }
 
 export const dayOfTrade = ({ as_of_date, date }: Trade): string => (as_of_date || date || '').slice(0, 10)
 export const isReinvested = ({ type, sub_type }: Trade) => type === 'dividend' && sub_type === 'reinvest'
 export const isTrade = ({ type }: Trade) => type === 'buy' || type === 'sell'
-/** Whether the entry is the state in which the holding was added. */
+/** Whether the entry is the baseline with which the holding was added. */
 const isInitial = ({ type, sub_type }: Trade) => isBaselineType(type) && sub_type === 'initial'
-/** Excludes baselines, which are no trades. */
 export const withoutBaselines = (trades: Trade[]) => trades.filter(({ type }) => !isBaselineType(type))
 
 export function assetTradeLabel(trade: Trade): string {
@@ -79,8 +78,8 @@ export function dividendSums(trades: Trade[], today: string): TradeSum[] {
 }
 
 /**
- * Net investment after each day with cash flows. If the holding was added with its current state, it starts with the
- * cost, unless earlier purchases are recorded.
+ * The changes of the net investment, oldest first. For a holding that was added with a baseline, the first change is
+ * the cost on that day, unless earlier purchases are recorded.
  */
 export function investedSteps(
   trades: Trade[],

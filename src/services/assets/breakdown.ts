@@ -18,7 +18,7 @@ export const signedText = (value: Figure, symbol = '') => formatSignedMoney(read
 export const quantityText = (value: Figure, type?: string | null) =>
   isGiven(value) ? formatQuantity(value, { type }) : '--'
 
-/** Formats a fraction as a percentage. */
+/** Formats a fraction, e.g. "+12.34%" for 0.1234. */
 export function percentText(value: Figure): string {
   const number = readFigure(value)
   if (number === undefined) return '--'
@@ -47,8 +47,8 @@ export interface DifferenceRow {
 }
 
 /**
- * The differences between the figures with calibrations, shown in the rest of the app, and those from transactions
- * alone.
+ * The differences between the figures with calibrations (the user's corrections), shown in the rest of the app, and
+ * those from transactions alone.
  */
 export function differencesOf({ before_drop: before, after_drop: after }: FlowAnalysis) {
   return {
@@ -148,7 +148,7 @@ export function rateCase(rate: Figure): (typeof rateCases)[number]['key'] | unde
   return shown < 1 ? 'under' : shown === 1 ? 'equal' : 'over'
 }
 
-/** The text for a gain, a loss or neither, by the profit shown beside it, dividends included. */
+/** Selects the text for a gain, a loss or neither. `profit` is the figure beside the text, dividends included. */
 export function verdict(profit: Figure, [gain, loss, even]: [string, string, string]) {
   const number = readFigure(profit)
   if (number === undefined) return { text: '暂无法比较', tone: undefined }

@@ -65,7 +65,7 @@ export function calculations({ asset, conclusion, composition, cost_methods }: F
         tone: signClass(average.position_pnl),
       }),
     ],
-    /** Explains why this line differs from the line with the same label above. */
+    /** Explains why the cash dividends differ from those in the calculation above. */
     dividendNote:
       average.cash_dividend === parts.cash_dividend ? undefined : '这里的现金分红只算仍持有的份额分到的。',
     diluted: [

@@ -39,7 +39,7 @@ interface Dated {
   date?: string | null
 }
 
-/** Uses calendar months, and includes one point before the start, so that the line reaches the edge. */
+/** Selects a range in calendar months, and one point before its start, so that the line reaches the edge. */
 export function sliceSeriesByRange<Row extends Dated>(
   series: Row[],
   range: TimeRange,
@@ -52,7 +52,7 @@ export function sliceSeriesByRange<Row extends Dated>(
   return series.slice(first > 0 && series[first]!.date! > start ? first - 1 : first)
 }
 
-/** Uses days, both ends included. Without an end, all later rows are included. */
+/** Selects a range in days, both ends included. Without `endDate`, the range has no last day. */
 export function filterByRange<Row extends Dated>(
   rows: Row[],
   range: TimeRange,

@@ -11,7 +11,7 @@ import { assetClassLabel, assetClasses } from './assetAttributes'
 export interface CustomAssetForm {
   name: string
   description: string
-  /** Only for a new asset; later, they change by transactions. */
+  /** Quantity and amount are only typed for a new asset; later, transactions change them. */
   quantity: string
   amount: string
   original_currency: string

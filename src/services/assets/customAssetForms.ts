@@ -1,4 +1,4 @@
-/** The forms of custom assets, in display order. */
+/** The types of custom assets, in display order. */
 export const customAssetForms = [
   { value: 'deposit', label: '存款' },
   { value: 'wealth', label: '理财' },

@@ -1,12 +1,12 @@
 import type { Asset, DividendMode, DividendPreferenceBatch } from '@/api/assets'
 import type { Portfolio } from '@/api/portfolios'
 
-/** Sets the dividend preference of many listed holdings at once. */
+/** The form for setting whether dividends are reinvested, for many holdings at once. */
 
 export interface PreferenceRow {
   id: string
   name: string
-  /** The number of listed holdings. Dividends of others are unknown. */
+  /** The number of holdings with a market price. Dividends of other holdings are unknown. */
   count: number
 }
 

@@ -29,7 +29,6 @@ export interface DrawnChart {
   options: ChartOptions
 }
 
-/** The user's display settings. */
 export interface ChartLook {
   isDark: boolean
   /** Masks the figure in a text if the user hides amounts. */
@@ -62,7 +61,6 @@ const investedLine = {
 }
 export const lineKeys = { cost: costLine.itemStyle.color, invest: investedLine.itemStyle.color }
 
-/** A horizontal line at the cost. */
 export const costLineAt = (height: number, text: string) => ({
   silent: true,
   animation: false,
@@ -70,7 +68,7 @@ export const costLineAt = (height: number, text: string) => ({
   lineStyle: { color: '#FAAD14', width: 2, type: 'dashed' },
   label: {
     formatter: `成本 ${text}`,
-    // Text in this colour would have too little contrast on a light card.
+    // Dark text on a yellow background: yellow text has too little contrast on a light card.
     color: '#3D2C0C',
     backgroundColor: '#FAAD14',
     borderRadius: 3,
@@ -90,7 +88,7 @@ export function boundsAround(heights: number[]): { min: number; max: number } {
   return { min: low - room, max: high + room }
 }
 
-/** Ten years have more days than the chart has pixels. */
+/** Draws only the extremes of a long line: ten years have more days than the chart has pixels. */
 export const longLine = (count: number) => (count > 800 ? { sampling: 'minmax' } : {})
 
 /** The tooltip of a chart: the date, followed by one line per value. */
@@ -108,7 +106,7 @@ export function readingTooltip(dates: string[], lines: (index: number, entries: 
   }
 }
 
-/** The totals of a day's transactions by type. Baselines are omitted, as they move no money. */
+/** The totals of a day's transactions by type. Baselines have no amount, as they move no money. */
 export function tradeNotes(trades: Trade[] | undefined, currency: string, mask: ChartLook['mask']): string[] {
   const sums = new Map<string, number>()
   for (const trade of trades ?? []) {
@@ -153,7 +151,7 @@ function collapseSamePriceDate(rows: HistoryDay[]): HistoryDay[] {
   })
 }
 
-/** Starts with the first day that has a value. */
+/** Omits the days before the first value. */
 function rowsWith(rows: HistoryDay[], valueOf: (day: HistoryDay) => unknown): HistoryDay[] {
   const first = rows.findIndex((day) => valueOf(day) !== undefined)
   return first < 0 ? [] : collapseSamePriceDate(rows.slice(first))
@@ -206,7 +204,6 @@ export function marketValueChart(
   const shown: AxisSeries[] = [
     { ...line, ...mainLine, name: '持仓市值', connectNulls, data: values, markPoint },
   ]
-  // The cost line is hidden if the user has switched the cost off.
   if (lines.cost && asset.enable_cost_pnl) {
     const costOf = (day: HistoryDay) =>
       isHeld(day) ? readFigure(isConnect ? day.cost_amount : day.cost_amount_original) : undefined

@@ -31,7 +31,7 @@ export function getSettlementAmount(record: Maybe<Valued>): number | string {
 
 type Figure = number | string | null | undefined
 
-/** An amount with its currency: the own one, or else CNY. */
+/** The amount in the holding's currency, or else in CNY. */
 export function pickMoney(
   record: Maybe<Valued>,
   own: Figure,

@@ -95,7 +95,7 @@ export function getAssetDisplayName(asset: Maybe<Named>, fallback = '--'): strin
   return common || asset?.name || fallback
 }
 
-/** The name that the user gave the holding, or else its usual one. */
+/** The name that the user gave the holding, or else the asset's usual name. */
 export function getAssetAliasOrName(asset: Maybe<Named>, fallback = '--'): string {
   return asset?.alias?.trim() || getAssetDisplayName(asset, fallback)
 }

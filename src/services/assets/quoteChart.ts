@@ -62,7 +62,7 @@ export const standardCaliber = (history: QuoteHistory): Caliber => history.calib
 const isAdjusted = (caliber: Caliber) => caliber !== 'nav'
 
 export interface QuoteChart {
-  /** The change within the range. */
+  /** By how much the price changed in the displayed range. */
   change?: { range: string; text: string; tone: SignClass }
   extremes: { label: string; date: string; text: string }[]
   /** The unit cost, masked if the user hides amounts. */
@@ -96,7 +96,7 @@ interface ShownQuotes {
   showsTrades: boolean
 }
 
-/** The values of the chart's line. A day may lack one of the two prices. */
+/** The values of the chart's line; null on days without this type of price. */
 interface PriceLine {
   dates: string[]
   values: (number | null)[]
@@ -146,7 +146,7 @@ export function quoteChart(shown: ShownQuotes, look: ChartLook): QuoteChart {
   }
 }
 
-/** If the range starts before the first price, everything is shown. */
+/** The name of the displayed range; "全部区间" if it starts before the first price. */
 function spanName(range: TimeRange, quotes: QuoteDay[]): string {
   const start = getCalendarRangeStart(range, quotes.at(-1)?.date ?? '')
   if (!start || (quotes[0]?.date ?? '') > start) return '全部区间'

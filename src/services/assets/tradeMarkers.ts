@@ -6,7 +6,7 @@ import { amountOfTrade, dayOfTrade, isReinvested, isTrade, type Trade } from './
 /** The markers for transactions in an asset's charts, at most one per day. */
 
 export interface TradeMarker {
-  /** The index of the chart's row. */
+  /** The index of the day in the chart's data. */
   idx: number
   date: string
   kind: 'trade' | 'calibration' | 'dividend'
@@ -34,7 +34,10 @@ function netDirection(trades: Trade[], amountOf = amountOfTrade): 'buy' | 'sell'
   return sum('buy') >= sum('sell') ? 'buy' : 'sell'
 }
 
-/** Calibrations take precedence over trades, and trades over cash dividends. Days without holdings have no marker. */
+/**
+ * On each day, the user's corrections take precedence over trades, and trades over cash dividends. Days without
+ * holdings have no marker.
+ */
 export function buildTradeMarkers<Row extends { date: string }>({
   rows,
   txs,

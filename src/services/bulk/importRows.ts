@@ -37,13 +37,13 @@ export interface ImportRow {
   isDuplicate: boolean
   duplicateDate: string
   duplicate?: DuplicateHint
-  /** Not a duplicate of an equal trade on the same day. */
+  /** An equal trade exists on the same day, but at another time. */
   isSeparate?: boolean
   /** The trade may belong to another asset. */
   isDoubtful: boolean
   isIncome: boolean
   remark: string
-  /** Calculate the quantity without a fee. */
+  /** The user wants the quantity to be calculated without a fee. */
   isFeeless?: boolean
   isSelected: boolean
   isEdited: boolean
@@ -144,7 +144,7 @@ export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): Impor
     const isSettled = asset.is_hk_connect && row.choice === 'cash'
     return { amount, price, quantity: units, fee: 0, ...(isSettled && { settled: amount }) }
   }
-  // Fees of Hong Kong Connect are in CNY, too.
+  // If the amount of a Hong Kong Connect trade is in CNY, the fee is, too.
   if (asset.is_hk_connect && isInYuan(amount, price * units))
     return { amount, price, quantity: units, fee: numberOrZero(row.fee), settled: amount }
   const within = units ? undefined : feeWithin(row, asset)
@@ -234,7 +234,7 @@ export function importItem(row: ImportRow, asset?: Partial<Asset>): BackfillItem
   return { direction, amount, price, quantity, fee, ...common }
 }
 
-/** In "auto" mode, the backend calculates the amount, so it is only sent if it differs. */
+/** Omits the amount if it is the one that the backend calculates from price, quantity and fee. */
 export function omitAmount(item: BackfillItem): BackfillItem {
   const { direction, price = 0, quantity = 0, fee = 0, amount } = item
   const value = round(price * quantity, 2)
@@ -242,6 +242,6 @@ export function omitAmount(item: BackfillItem): BackfillItem {
   return follows ? { ...item, amount: 0 } : item
 }
 
-/** The fee of a row, e.g. "12.00"; empty if unknown. */
+/** The fee of a row, e.g. "12.00"; "0.00" if unknown. */
 export const feeText = (row: ImportRow, asset?: Partial<Asset>) =>
   figureText(importFigures(row, asset).fee, 2)

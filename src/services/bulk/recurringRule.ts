@@ -18,7 +18,7 @@ export interface RecurringForm {
   end: string
 }
 
-/** The settings that the device remembers. Type and dates aren't included. */
+/** The settings that the device remembers: all except the direction and the dates. */
 export interface RememberedRule {
   frequency?: RecurringForm['frequency']
   day_of_week?: number
@@ -41,7 +41,10 @@ export function executionLabel({ frequency, dayOfWeek, dayOfMonth }: RecurringFo
   return (days.find(({ value }) => value === day) ?? days[0]!).label
 }
 
-/** The day after the same date three months ago. If that month is too short, a day in the following month. */
+/**
+ * One day less than three months ago, e.g. "2026-01-03" for "2026-04-02". If that month is too short, a day in the
+ * following month.
+ */
 export function proposedStart(today: string): string {
   const [year = 0, month = 0, day = 0] = today.split('-').map(Number)
   return new Date(Date.UTC(year, month - 1 - 3, day + 1)).toISOString().slice(0, 10)
@@ -77,7 +80,7 @@ export function feeOfRule({ direction, amount, fee }: RecurringForm, rate: numbe
   return calcFeeFromInclusiveAmount(numberOrZero(amount), rate)?.toFixed(2) ?? ''
 }
 
-/** With a typed fee, complete transactions are generated; otherwise, the user chooses. */
+/** With a typed fee, complete transactions are generated. Otherwise, the user can choose simple entries. */
 function modeOfRule(form: RecurringForm, rate: number | null): 'full' | 'simple' {
   const isTyped = form.fee !== undefined || form.direction === 'sell' || rate === null
   return isTyped && numberOrZero(feeOfRule(form, rate)) > 0 ? 'full' : form.mode

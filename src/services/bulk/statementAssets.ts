@@ -3,7 +3,6 @@ import { getAssetAliasOrName } from '@/services/assets/holdingNames'
 
 export const statementName = (asset: SimpleAsset) => getAssetAliasOrName(asset, asset.code || '未命名资产')
 
-/** Reads the selected ids from a page's query. */
 export const readIds = (query: Record<string, string | undefined>) =>
   (query.assetIds ?? query.asset_ids ?? '').split(',').filter(Boolean)
 

@@ -14,7 +14,6 @@ export function summaryCheckText(
   return `⚠ ${mismatches.join('；')}`
 }
 
-/** Notes for the user before the import. */
 export function statementNotices(
   { unmatched_codes: others = [], stats }: StatementParseResult,
   rows: ImportRow[],

@@ -10,7 +10,7 @@ export function shownAccount(accounts: CashAccount[], currency: string): CashAcc
   return inUse.find((account) => account.currency === currency) ?? inUse[0]
 }
 
-/** Formats a fraction as a percentage with two decimals. */
+/** Formats a fraction as a percentage without "%", e.g. "1.50". */
 export const rateText = (rate: number | null | undefined) => round((rate ?? 0) * 100, 2).toFixed(2)
 
 export const basisText = (basis: number | undefined) =>
@@ -28,7 +28,7 @@ export interface CashEntryForm {
   remark: string
 }
 
-/** Undefined if the amount is invalid. Only a correction can be 0. */
+/** The request for an entry; undefined if the amount is invalid. Only a correction can be 0. */
 export function toCashEntry(form: CashEntryForm, currency: string): CashEntryRequest | undefined {
   const typed = readNumber(form.amount)
   const amount = typed === undefined ? -1 : round(typed, 2)
@@ -61,7 +61,7 @@ export function interestForm(account: CashAccount | undefined): CashInterestForm
   }
 }
 
-/** Undefined if interest is enabled without a rate. */
+/** The interest settings to send; undefined if interest is enabled without a rate. */
 export function toCashInterest({ enabled, rate, basis }: CashInterestForm): CashInterestSettings | undefined {
   const settings = { interest_enabled: enabled, interest_days_basis: basis }
   if (!enabled) return { ...settings, annual_rate: null }

@@ -104,7 +104,7 @@ export const categoryOptions: { value: CashEntryCategory; label: string }[] = [
   { value: 'dividend', label: '分红' },
 ]
 
-/** The filters apart from the time. */
+/** The filters of the list, except for the period. */
 export interface CashFilter {
   types: CashEntryCategory[]
   /** "ungrouped" means holdings without a portfolio. */

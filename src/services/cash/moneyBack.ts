@@ -1,7 +1,7 @@
 import type { MoneyBack } from '@/api/cash'
 import { formatMoney } from '@/utils/format'
 
-/** Explains before a deletion which money returns to other accounts. */
+/** Explains before a deletion how it changes cash accounts and linked holdings. */
 export function moneyBackText(sums: MoneyBack[], mask = (text: string) => text): string {
   const textsWithSign = (sign: number) =>
     sums

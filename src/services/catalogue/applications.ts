@@ -5,7 +5,6 @@ import type { FeedbackSubmission } from '@/api/feedback'
 export const applyMarkets = ['A股', '港股', '美股', '其它']
 export const applyTypes = ['股票', '基金', '可转债', '黄金', '其它']
 
-/** A requested asset. */
 export interface AssetApplication {
   assetCode: string
   market: string

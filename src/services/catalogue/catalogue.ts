@@ -2,7 +2,7 @@ import type { Asset } from '@/api/assets'
 import type { SystemAsset } from '@/api/catalogue'
 import type { Portfolio } from '@/api/portfolios'
 
-/** The catalogue of listed assets. */
+/** The catalogue of assets with a market price. */
 
 export const searchLimit = 100
 
@@ -23,7 +23,7 @@ export const systemAssetTypeLabels: Record<string, string> = {
   custom: '自定义',
 }
 
-/** Whether to show the market beside the type. Gold has none, and it may be the same text as the type. */
+/** Whether to show the market beside the type. Gold has no market, and for some assets both texts are the same. */
 export const hasMarketTag = ({ type, market }: Pick<SystemAsset, 'type' | 'market'>) =>
   type !== 'gold' && Boolean(market) && market !== systemAssetTypeLabels[type]
 

@@ -13,7 +13,7 @@ import { numberOrZero, readNumber } from '@/utils/numberInput'
 export interface ChosenAsset {
   id: string
   name: string
-  /** Its common name. */
+  /** The asset's common name. */
   display_name?: string
   code: string
   type: string
@@ -23,11 +23,10 @@ export interface ChosenAsset {
   is_exchange_traded: boolean
   is_dual_form: boolean
   is_hk_connect_target: boolean
-  /** The user already holds it. */
+  /** The user already holds the asset. */
   isAdded: boolean
 }
 
-/** Reads the asset from the page's query. */
 export const chosenAsset = (query: Query): ChosenAsset => ({
   id: query.systemAssetId ?? '',
   name: query.name ?? '',
@@ -62,7 +61,7 @@ export function marketPriceOf(
 
 export type AddMode = 'snapshot' | 'transaction'
 
-/** The form for adding a listed holding. Typed values are texts. */
+/** The form for adding a holding with a market price. Typed values are texts. */
 export interface NewHoldingForm {
   portfolioId: string
   asset: ChosenAsset
@@ -70,7 +69,6 @@ export interface NewHoldingForm {
   alias: string
   /** Bought through Hong Kong Connect: prices are in HKD, amounts and fees in CNY. */
   hkConnect: boolean
-  /** The currency of the prices. */
   quoteCurrency: string
   /** CNY per unit of the quote currency; null if unknown. */
   exchangeRate: number | null
@@ -93,7 +91,7 @@ export interface NewHoldingForm {
   entryMode: BuyEntryMode
   hkTradeAmount: string
   hkFee: string
-  /** The total amount paid. */
+  /** The total paid, including the fee. */
   hkSettleAmount: string
   hkFeeDetail: FeeDetail | null
   defaultFeeRate: number | null

@@ -8,17 +8,15 @@ export interface Problem {
   message: string
   /** The field that shows the message. */
   at?: keyof NewHoldingForm
-  /** The name for telemetry. Some errors aren't reported. */
+  /** The field's name for telemetry. Errors without a name aren't reported. */
   field?: string
   /** If set, a dialog or sheet explains the error. Other errors are shown as a toast. */
   kind?: 'format' | 'rate' | 'negative-cost'
 }
 
-/** The message below the field. */
 export const fieldMessage = ({ kind, message }: Problem) =>
   kind === 'format' ? '数字格式有误，请修改' : message
 
-/** The first error in the form. */
 export function findProblem(form: NewHoldingForm, today: string): Problem | undefined {
   return (
     findMalformed(form) ?? (form.mode === 'transaction' ? buyProblem(form, today) : snapshotProblem(form))

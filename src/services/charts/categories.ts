@@ -1,6 +1,6 @@
 import type { TagValue } from '@/api/tags'
 
-/** A category in the form for all categories of charts. */
+/** A row in the form for chart categories. */
 export interface CategoryRow {
   /** Constant while the page is open. */
   key: string

@@ -19,7 +19,7 @@ export interface ChartForm {
   selected_tag_value_ids: string[]
   advanced_config: ChartDraft['advanced_config']
   scope: AssetScope
-  /** From the top level down. Levels without a tag type are omitted. */
+  /** Always six, from the top level down. Levels that the user hasn't chosen are empty. */
   levels: Level[]
 }
 
@@ -107,7 +107,7 @@ export const chooseTarget = (form: ChartForm, target_type: 'asset' | 'portfolio'
   levels: noLevels,
 })
 
-/** Tags of the former type are deselected. */
+/** Changes the tag type, and deselects the tags of the former one. */
 export const chooseGrouping = (form: ChartForm, tag_type_id: string): ChartForm =>
   tag_type_id === form.tag_type_id ? form : { ...form, tag_type_id, selected_tag_value_ids: [] }
 
@@ -116,7 +116,7 @@ export const chooseLevel = (form: ChartForm, index: number, level: Level): Chart
   levels: form.levels.toSpliced(index, 1, level),
 })
 
-/** Undefined if the maximum number of lines is selected. */
+/** Selects or deselects a line; undefined if `maxLines` are selected already. */
 export function toggleLine(form: ChartForm, id: string): ChartForm | undefined {
   const chosen = form.selected_tag_value_ids
   if (chosen.includes(id)) {
@@ -159,7 +159,6 @@ export function toDraft(form: ChartForm, name: string): ChartDraft | undefined {
 
 const maxSubjectLength = 40
 
-/** The name of a chart if the user enters none. */
 export function defaultChartName(form: ChartForm, types: TagType[]): string {
   const isLayered = levelsOf(form.chart_type) > 0
   const levels = shownLevels(form).flatMap(({ name }) => name || [])

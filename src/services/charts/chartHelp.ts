@@ -1,4 +1,3 @@
-/** The content of a chart's help dialog. */
 export interface ChartHelpContent {
   title: string
   sections: {

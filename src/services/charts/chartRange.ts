@@ -4,7 +4,7 @@ import { timeRangeOptions } from './timeRange'
 
 /** The period that the user's trend charts show. */
 export type ChartRange =
-  | { key: TimeRange; /** The user chose it since opening the page. */ isNew?: boolean }
+  | { key: TimeRange; /** Chosen since the page was opened, not remembered. */ isNew?: boolean }
   | { key: 'custom'; from: string; to: string }
 
 const days: Partial<Record<TimeRange, number>> = {

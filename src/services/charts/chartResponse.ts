@@ -1,6 +1,6 @@
 import type { ChartData, ChartDataResponse, ChartDefinition, ChartSlice } from '@/api/charts'
 
-/** Whether the chart has one bar per month for each year. */
+/** Whether the chart has one bar per month of the selected year. */
 export const isMonthlyBars = ({
   scenario,
   chart_type,
@@ -8,7 +8,7 @@ export const isMonthlyBars = ({
 }: Pick<ChartDefinition, 'scenario' | 'chart_type' | 'advanced_config'>) =>
   scenario === 'trend' && chart_type === 'bar' && advanced_config?.aggregation === 'monthly'
 
-/** Starts one point before the first value, to omit empty years. */
+/** Removes the points without a value at the start, except for the last of them. */
 export function fromFirstValue(data: ChartData): ChartData {
   const { xAxis, series } = data
   if (!xAxis || !series?.length) return data
@@ -35,8 +35,8 @@ export interface DrawnData {
 }
 
 /**
- * The data is in the response's field `data`, or is the response itself. For a flat composition, it may be only the
- * list of slices.
+ * Reads the data to draw: the response's field `data`, or the response itself if that field is missing or a list of
+ * slices.
  */
 export function readChartData(
   response: ChartDataResponse | ChartData | { display_currency?: string; data: ChartData },

@@ -17,7 +17,10 @@ export interface Slice {
   name: string
   value: number
   color?: string
-  /** In percent of a larger total than the chart shows. Shown instead of the percentage of the circle. */
+  /**
+   * The percentage to show if the chart contains only a part of the total. By default, the slice's part of the circle
+   * is shown.
+   */
   share?: number
 }
 
@@ -49,7 +52,7 @@ export type ChartViewData = AxisChartData | SliceChartData | SunburstChartData |
 export interface TooltipEntry {
   /** The HTML of the dot in the item's colour. */
   marker: string
-  /** The category or slice. */
+  /** The name of the category or slice. */
   name: string
   seriesName: string
   seriesIndex: number
@@ -57,7 +60,6 @@ export interface TooltipEntry {
   value: number | null
   color?: string
   percent?: number
-  /** The item's data. */
   data?: { share?: number }
   axisValue?: string
 }

@@ -2,7 +2,6 @@
 
 export type ChartLabel = 'value' | 'percent'
 
-/** Trends and Sankey charts open in landscape. */
 export const opensInLandscape = (type: string, scenario: string) => scenario === 'trend' || type === 'sankey'
 
 /** The height of the switches below a landscape chart. */
@@ -18,12 +17,11 @@ export function fullscreenSize(type: string, window: { width: number; height: nu
   const maxWidth = full >= 1024 ? 1080 : full >= 600 ? 940 : Infinity
   const base = Math.min(full * (full >= 600 ? 0.92 : 0.98), maxWidth)
   const width = Math.floor(Math.min(base, height - 140))
-  // The legend is beside a pie chart.
+  // A pie chart has its legend beside it, so it is wider than high.
   if (type === 'pie' || type === 'ring') return { width: Math.floor(base), height: width }
   return { width, height: type === 'sunburst' ? width : Math.floor(height * 0.8) }
 }
 
-/** The labels that can be shown in the chart. */
 export function labelChoices(type: string, isWide: boolean): { value: ChartLabel; label: string }[] {
   if (type === 'sankey') {
     return isWide

@@ -35,7 +35,7 @@ export function toggleTagValue({ filters }: AssetScope, id: string): AssetScope 
   return byTag(tagTypeId, toggled(tagValueIds, id))
 }
 
-/** Whether at least one portfolio or tag is selected. */
+/** Whether the scope contains all portfolios, or at least one selected portfolio or tag. */
 export function isScopeComplete({ mode, portfolioIds, filters }: AssetScope): boolean {
   if (mode === 'portfolio_tag') return Boolean(filters?.[0]?.tagTypeId && filters[0].tagValueIds.length)
   return mode === 'all' || (portfolioIds?.length ?? 0) > 0

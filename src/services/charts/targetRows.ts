@@ -2,19 +2,19 @@ import type { ChartNode } from '@/api/charts'
 import { targetKey } from '@/api/chartTargets'
 import { round, sum } from '@/api/numbers'
 
-/** A row in the list of targets. Targets can be set on the lowest level. */
+/** A row in the list of target percentages, which can only be set on the lowest level. */
 export interface TargetRow {
   /** The key of the target; also identifies the row when expanding a group. */
   key: string
   name: string
   /** 0 for the top level. */
   level: number
-  /** The keys of the groups above it. */
+  /** The keys of the groups that contain the row. */
   above: string[]
   isGroup: boolean
 }
 
-/** Depth first. Targets whose group is no longer in the tree come last, with their full path. */
+/** The rows, depth first. Targets whose group is no longer in the tree come last, with their full path. */
 export function targetRows(tree: ChartNode[], targets: Record<string, number>): TargetRow[] {
   const rows: TargetRow[] = []
   const list = (nodes: ChartNode[], names: string[], above: string[]) => {

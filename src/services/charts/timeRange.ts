@@ -54,6 +54,6 @@ export function rememberTimeRange(scope: TimeRangeScope, value: TimeRange): void
     const memory = readMemory()
     if (memory[scope] !== value) storage.set('time_range_memory', { ...memory, [scope]: value })
   } catch {
-    // Not important enough for an error message.
+    // Ignore the error, as the page also works without a remembered range.
   }
 }

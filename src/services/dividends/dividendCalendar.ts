@@ -57,7 +57,7 @@ export interface CalendarTotal {
   count: number
 }
 
-/** Undefined without dividends. */
+/** The total of the year, or of all years in the view by year; undefined without dividends. */
 export function calendarTotal(
   calendar: DividendCalendar,
   view: DividendCalendarView,
@@ -87,6 +87,5 @@ export function compactMoney({ total, display_total }: DividendPeriod, currency:
   return symbol + (Math.abs(amount) >= 10_000 ? `${(amount / 10_000).toFixed(1)}万` : amount.toFixed(2))
 }
 
-/** Oldest first. */
 export const periodRecords = ({ records = [] }: DividendPeriod): DividendEvent[] =>
   records.toSorted(oldestFirst(({ ex_date }) => ex_date))

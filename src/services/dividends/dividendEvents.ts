@@ -24,7 +24,7 @@ export const eventMoney = (
   currency: string,
 ): string => dividendMoney({ amount: earned ?? amount, display: display_earned ?? display_amount }, currency)
 
-/** The part of one portfolio. */
+/** One portfolio's part of a dividend. */
 export const shareMoney = (
   { earned, display_earned }: Pick<DividendShare, 'earned' | 'display_earned'>,
   currency: string,
@@ -49,7 +49,6 @@ export const isAnnounced = ({ ex_date }: DividendEvent) => ex_date > getTodayStr
 export const dividendCount = (all: number, announced: number) =>
   `共 ${all - announced} 笔${announced ? `，另有 ${announced} 笔未除权` : ''}`
 
-/** The dividend per unit with four decimals; "--" if unknown. */
 export const perUnitText = (perUnit: unknown) => readFigure(perUnit)?.toFixed(4) ?? '--'
 
 export const shareText = (ratio: unknown) => `${(readFigure(ratio) ?? 0).toFixed(1)}%`

@@ -30,7 +30,10 @@ export interface DividendForm {
   kept?: { shares: string; basis: string }
 }
 
-/** Without a record, the form creates one; a pending record lacks its quantity; any other is corrected. */
+/**
+ * Without `record`, the form creates a dividend. It completes a pending record, which has no quantity, and corrects
+ * any other.
+ */
 export interface RecordedDividend {
   asset: SimpleAsset
   record?: DividendRecord
@@ -104,7 +107,7 @@ export function sharesOf(form: DividendForm): string {
 
 type Field = keyof DividendForm | 'tax'
 
-/** As typed; at most one of the two is filled. */
+/** The tax or the received amount, as typed: at most one of them is filled. */
 export interface TypedReceipt {
   tax: string
   received: string
@@ -183,7 +186,7 @@ const isCounted = ({ status }: DividendRecord) => status !== 'pending'
 export const recordOfDay = (records: DividendRecord[], date: string): DividendRecord | undefined =>
   records.find((record) => isCounted(record) && record.ex_date === date)
 
-/** A record from a few days before or after, which may be the same dividend. */
+/** A record dated 1 to 7 days before or after `date`, which may be the same dividend. */
 export const recordNearby = (records: DividendRecord[], date: string): DividendRecord | undefined =>
   records.find((record) => {
     const days = Math.abs(daysBetween(record.ex_date, date))

@@ -7,7 +7,7 @@ import { dividendMoney, perUnitText } from './dividendEvents'
 
 /** The dividends of one asset, in all portfolios or in one. */
 
-/** In the order in which they occur. */
+/** The portfolios, in the order in which they occur in the history. */
 export const portfoliosOf = ({ yearly_groups }: DividendHistory): string[] =>
   [
     ...new Set(
@@ -67,8 +67,8 @@ export function totalsOf(history: DividendHistory, portfolio: string, thisYear: 
 }
 
 /**
- * The calculation of a dividend: amount per unit times units. Also shows the total in the user's currency, if that is
- * another one.
+ * The calculation of a dividend: amount per unit times units. Also shows the total in the user's currency, if the
+ * dividend has another currency.
  */
 export function dividendSum(
   { cash_div_tax, quantity, amount, display_amount, original_currency }: PastDividend,

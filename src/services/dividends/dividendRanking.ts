@@ -15,7 +15,7 @@ interface Counted {
   ratio: number
 }
 
-/** If this year's figure is missing, it equals the one for all years; a year without dividends has 0. */
+/** If `this_year_earned` is null, it equals the total of all years; without dividends this year, it is 0. */
 export function countedDividends(asset: RankedDividends, mode: RankingMode): Counted {
   const { total_earned, display_total_earned, ratio, this_year_earned, display_this_year_earned } = asset
   const isOfYear = mode === 'this_year'
@@ -27,7 +27,7 @@ export function countedDividends(asset: RankedDividends, mode: RankingMode): Cou
   }
 }
 
-/** The part of one portfolio: of this year, if known, or of all years. */
+/** One portfolio's dividends in the chosen mode. If those of this year are unknown, returns those of all years. */
 export const countedShare = (share: RankedShare, mode: RankingMode): Counted =>
   mode === 'this_year' && typeof share.this_year_earned === 'number'
     ? {

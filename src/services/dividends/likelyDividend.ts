@@ -2,16 +2,16 @@ import { daysBetween } from '@/api/days'
 import type { DividendEvent, DividendShare } from '@/api/dividends'
 
 /**
- * The relative difference from the due amount up to which a typed dividend is probably (`likely`) or certainly
- * (`sure`) the same one.
+ * Up to these relative differences between their amounts, a typed dividend is probably (`likely`) or certainly
+ * (`sure`) the due one.
  */
 const likely = 0.5
 const sure = 0.01
 
 /**
- * Finds a dividend that may be the typed one, so that the user can be asked: a missing one, unless the backend
- * recognises it by its amount; or else a recorded one from the market data. Dividends that the user typed before are
- * ignored.
+ * Finds a known dividend that may be the typed one, so that the user can be asked. Unrecorded dividends take
+ * precedence; if the amount of one is almost equal, the backend recognises it without a question. Dividends that the
+ * user recorded by hand are ignored.
  */
 export function likelyDividend(
   events: DividendEvent[],

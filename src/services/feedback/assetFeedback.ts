@@ -2,7 +2,7 @@ import type { Asset } from '@/api/assets'
 import { assetClassLabel, investMarketLabel, riskLevelLabel } from '@/services/assets/assetAttributes'
 import { formatDateTag } from '@/utils/format'
 
-/** Reports of wrong data about a listed asset. */
+/** Reports of wrong data about an asset in the catalogue. */
 
 export type FeedbackKind = 'price' | 'basic'
 

@@ -2,13 +2,12 @@ import type { Asset } from '@/api/assets'
 import type { GoalLink } from '@/api/goals'
 import type { Portfolio } from '@/api/portfolios'
 
-/** The ids of what counts towards a goal, in the order of selection. */
+/** The ids of the portfolios and assets that count towards a goal, in the order of selection. */
 export interface ChosenMembers {
   portfolios: ReadonlySet<string>
   assets: ReadonlySet<string>
 }
 
-/** Converts links to a selection. */
 export const membersOf = (links: GoalLink[]) => {
   const idsOf = (type: GoalLink['target_type']) =>
     links.filter(({ target_type }) => target_type === type).map(({ target_id }) => target_id)
@@ -17,7 +16,6 @@ export const membersOf = (links: GoalLink[]) => {
 
 type OfferedAsset = Pick<Asset, 'id' | 'portfolio_id' | 'name' | 'code' | 'amount'>
 
-/** Whether an asset is selected, or its whole portfolio. */
 export const isCounted = ({ id, portfolio_id }: OfferedAsset, { portfolios, assets }: ChosenMembers) =>
   assets.has(id) || portfolios.has(portfolio_id)
 

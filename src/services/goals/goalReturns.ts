@@ -40,7 +40,9 @@ export function memberTotal({ returns }: GoalMember, currency: string): GoalFigu
   return saysMore ? profit('累计', all, currency) : undefined
 }
 
-/** The profits of the current units; omitted if the user has switched them off. */
+/**
+ * The daily profit (for custom assets, the interest), and the position profit unless the user has switched that off.
+ */
 export function memberFigures({ is_custom, returns }: GoalMember, currency: string): GoalFigure[] {
   const { holding_pnl: held, annual_rate: interest, holding_enabled: isOn } = returns
   return [

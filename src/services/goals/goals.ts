@@ -22,13 +22,13 @@ const comparisons: Record<GoalOrder, (one: Goal, other: Goal) => number> = {
 }
 export const inOrder = (goals: Goal[], order: GoalOrder) => goals.toSorted(comparisons[order])
 
-/** An amount without a sign, as the text around it says whether it is missing or exceeded. */
+/** An amount without a sign, as callers add a sign or a text, e.g. "还差". */
 export function goalMoney(amount: number, currency: string): string {
   const short = shortenAmount(Math.abs(amount), { yi: false, plain: (small) => formatAmount(small) })
   return getCurrencySymbol(currency) + short
 }
 
-/** Uses more decimals if rounding would make a missed target look reached. */
+/** Rounds down if the nearest value would make a missed target look reached. */
 export function savedMoney(goal: Goal): string {
   const { current_amount: saved, target_amount: target, target_currency: currency, achieved } = goal
   const text = goalMoney(saved, currency)
@@ -53,7 +53,6 @@ export const barWidth = (percent: number) => `${Math.min(100, Math.max(0, percen
 
 export const restText = ({ achieved }: Goal) => (achieved ? '超出' : '还差')
 
-/** The time until the target date. */
 export function timeLeft({ days_left: days }: Goal): string {
   if (days === null) return '未设目标日期'
   if (days === 0) return '今天到期'

@@ -12,7 +12,7 @@ export function isEmptyStats(stats: HomeStats | undefined): boolean {
   return !stats.topAssets?.length && !stats.distribution?.length
 }
 
-/** The minimum number of days for a line. */
+/** The minimum number of days for a trend line. */
 const minDays = 3
 
 export function toTrendData(response: HomeTrendResponse): HomeTrendData {

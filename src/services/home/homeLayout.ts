@@ -114,7 +114,7 @@ export function rearrangeModules(order: string[], rearranged: string[]): string[
   )
 }
 
-/** Another device may have stored the layout of an even newer version. */
+/** Whether the layout needs no conversion. Another device may have stored an even newer version. */
 export const isHomeLayoutCurrent = (storedVersion: unknown) =>
   Number(storedVersion) >= currentHomeLayoutVersion
 
@@ -146,7 +146,7 @@ export const homeSettingKeys = {
 
 export type HomeSettings = Record<keyof typeof homeSettingKeys, unknown>
 
-/** Picks home's settings from all settings of the user; null if never set. */
+/** Picks home's settings from all settings of the user. Those that were never set are null. */
 export function pickHomeSettings(settings: Record<string, unknown> | null | undefined): HomeSettings {
   return Object.fromEntries(
     Object.entries(homeSettingKeys).map(([field, settingKey]) => [field, settings?.[settingKey] ?? null]),

@@ -46,7 +46,7 @@ interface CurrencyRow {
 export interface Overview {
   label: string
   total: string
-  /** The total in the holdings' currency, if all have the same foreign one. */
+  /** The total in the holdings' currency, if all have the same foreign currency. */
   own?: Money & { text: string }
   /** Net worth or total assets, whichever isn't the main figure, and the debt ratio. Only for users with debts. */
   worthLine?: string[]
@@ -59,7 +59,7 @@ export interface Overview {
     progress: string
     /** Some prices of the day are missing. */
     incomplete: boolean
-    /** Some prices are delayed; the user can see which. */
+    /** Some prices are delayed: shows a button that opens the list of them. */
     hint: boolean
   }
   interest?: { label: string; amount: string; tone: SignClass; ownAmount?: string }
@@ -148,8 +148,8 @@ function describeInterest(stats: HomeStats): Overview['interest'] {
 }
 
 /**
- * Three lines that explain a converted amount. The rate is the one at which all amounts in that currency are
- * converted; a profit in CNY also contains the change of the rate since the purchase.
+ * An amount, its value in CNY, and the exchange rate. For a profit, these needn't match: in CNY, it contains the
+ * change of the rate since the purchase.
  */
 export function conversionNote(
   { currencySummaries = [] }: HomeStats,
@@ -174,7 +174,7 @@ export interface CashRow {
   accounts: number
 }
 
-/** The cash in all enabled accounts; undefined if they never contained any. */
+/** The cash in all enabled accounts; undefined without a balance or any entry this month. */
 export function describeCash(summary: CashSummary | undefined): CashRow | undefined {
   const accounts = (summary?.accounts ?? []).filter((account) => account.enabled)
   const isActive = accounts.some(

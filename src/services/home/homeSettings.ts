@@ -45,7 +45,7 @@ function readSetting(key: HomeSettingKey, user: User): unknown {
   return value === '' ? null : value
 }
 
-/** If the device's storage is full, they are requested again next time. */
+/** If the device's storage is full, home's settings are fetched again at the next start. */
 function storeHomeSetting(key: HomeSettingKey, value: unknown, user: User): void {
   try {
     storage.set(key, value as never, user)
@@ -95,7 +95,10 @@ function mergeSetting(key: string, now: unknown, before: unknown, changed: unkno
 }
 const isGroup = (value: unknown): value is Choices => typeof value === 'object' && value !== null
 
-/** Called when the backend has stored `chosen` as `stored`. Later changes still have to be sent. */
+/**
+ * Called when the backend has stored the changes in `chosen`, merged with those of other devices to `stored`. Changes
+ * made since then still have to be sent.
+ */
 export function markHomeSettingsSent(chosen: Choices, stored: Choices, user: User): void {
   const isSent = ([key, value]: [string, unknown]) => JSON.stringify(value) === JSON.stringify(chosen[key])
   const unsent = Object.entries(unsentHomeSettings(user))

@@ -57,7 +57,6 @@ export function hasNewTools(tools: FeatureTool[]): boolean {
   return tools.some((tool) => tool.isNew)
 }
 
-/** Opens a tool, and remembers that it was opened. */
 export function openHomeTool(tool: FeatureTool | undefined, { from = '' }: { from?: string } = {}): void {
   if (!tool?.url || (tool.adminOnly && !isOperator(undefined))) return
   const user = useUserStore()
@@ -85,7 +84,6 @@ function openPage(url: string): void {
   void navigateTo(url)
 }
 
-/** Groups the tools by purpose. Empty groups are omitted. */
 export function groupFeatureTools(tools: FeatureTool[]) {
   const groupKeys = toolGroups.map((group) => group.key)
   const groupOf = (tool: FeatureTool) => (groupKeys.includes(tool.group) ? tool.group : 'other')

@@ -75,7 +75,7 @@ function linesIn(trend: HomeTrendData) {
 export const hasChart = (trend: HomeTrendData | undefined) =>
   Boolean(trend?.categories?.length && trend.series?.length)
 
-/** "¥" is omitted, except for the goal. */
+/** The currency symbol before the chart's amounts; empty for CNY. */
 export const trendPrefix = (trend: HomeTrendData) => {
   const { currency } = linesIn(trend)
   return currency === 'CNY' ? '' : getCurrencySymbol(currency)
@@ -85,7 +85,7 @@ const totalColor = '#1890FF'
 const netWorthColor = '#52C41A'
 const liabilityColor = '#FA8C16'
 
-/** Only users with debts can choose the lines. */
+/** The lines to draw. Only users with debts can choose them. */
 export function trendLines(trend: HomeTrendData, config: TrendLineConfig): TrendLine[] {
   const { total, netWorth, liability } = linesIn(trend)
   const asset = { name: '总资产', color: totalColor, values: total }
@@ -117,7 +117,7 @@ export function findExtremes(values: Values): Extremes | undefined {
   return extremes
 }
 
-/** Formats both values with enough decimals to distinguish them, if they differ by less than 0.1 万. */
+/** The format for two extremes, with enough decimals to distinguish them if they differ by less than 0.1 万. */
 function writerOf({ highest, lowest }: Extremes): (value: number) => string {
   const inWan = (decimals: number) => (value: number) => `${(value / 10_000).toFixed(decimals)}万`
   return (

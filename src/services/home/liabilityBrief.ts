@@ -26,7 +26,7 @@ export function describeDebts(summary: LiabilitySummary) {
   }
 }
 
-/** The texts for sample debts. */
+/** The sample debts, in the format of the backend's response. */
 export const demoDebts = (demo: {
   used: boolean
   total_outstanding: number

@@ -10,7 +10,7 @@ export interface ProfitRow {
   amount: string
   sign: SignClass
   rate: string
-  /** The profit in the holdings' currency, if that is another one. */
+  /** The profit in the holdings' currency, if all have the same foreign currency. */
   own: string
   /** The part caused by exchange rates, in the user's currency. */
   fx?: { text: string; sign: SignClass }

@@ -21,7 +21,7 @@ export const questionsOf = (survey: Survey): SurveyQuestion[] =>
 export const asksForWords = ({ options = [] }: SurveyQuestion, { optionIds }: SurveyEntry) =>
   options.some(({ id, allow_custom }) => allow_custom && optionIds.includes(id))
 
-/** The first required question without an answer. Questions of an unknown type are skipped. */
+/** The message for the first required question without an answer. Questions of an unknown type are skipped. */
 export function missingAnswer(questions: SurveyQuestion[], entries: SurveyEntries): string {
   for (const { id, title, required, question_type } of questions) {
     if (!required || !supportedTypes.includes(question_type)) continue

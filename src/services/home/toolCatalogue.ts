@@ -7,7 +7,6 @@ export interface FeatureTool {
   group: ToolGroupKey
   name: string
   desc: string
-  /** The name of the icon. */
   icon: string
   url: string
   /** If false, the tool isn't listed anywhere. */
@@ -25,7 +24,6 @@ export interface FeatureTool {
 export interface HomeToolsConfig {
   /** The tools at the start of home's card. */
   visible?: string[]
-  /** The order of all tools. */
   order?: string[]
   rowsPerPage?: number
 }
@@ -150,7 +148,6 @@ export function resolveHomeTools(
   return resolveHomeToolKeys(config, tools).flatMap((key) => tools.find((tool) => tool.key === key) ?? [])
 }
 
-/** The visible tools in the user's order. */
 export function orderVisibleTools(
   config: HomeToolsConfig | null | undefined,
   tools: FeatureTool[] = featureCatalogue,

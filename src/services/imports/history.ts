@@ -70,7 +70,6 @@ function headline(imported: number, failed: number): string {
   return failed ? `导入完成，${imported} 项成功` : `已导入 ${imported} 项`
 }
 
-/** Undefined if the result is unknown. */
 function badge(status: string | undefined, failed: number): { text: string; tone?: Tone } | undefined {
   if (!status) return undefined
   if (status === 'failed') return { text: '失败', tone: 'danger' }

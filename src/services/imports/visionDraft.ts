@@ -17,7 +17,7 @@ export interface VisionImportDraft {
 
 const prefix = 'vision_import_draft_' as const
 const nameOf = (recordId: string, user: User) => userScopedKey(`${prefix}${recordId}`, user)
-/** The draft is also useful without its pictures. */
+/** Pictures that can't be stored are only logged, as the draft is also useful without them. */
 const warn = (error: unknown) => console.warn('[Import] 截图未能保存:', error)
 
 export function saveVisionDraft(
@@ -65,7 +65,6 @@ const deleteDraft = (name: string) => {
 }
 export const deleteVisionDraft = (recordId: string, user: User) => deleteDraft(nameOf(recordId, user))
 
-/** Deletes expired drafts with their pictures. */
 export function deleteExpiredVisionDrafts(): void {
   for (const key of storageKeys()) {
     if (!key.startsWith(prefix)) continue

@@ -19,7 +19,7 @@ export interface VisionImportItem extends Omit<VisionHolding, keyof Figures>, Fi
   /** The portfolio already contains the asset. */
   blocked: boolean
   selected: boolean
-  /** The user wants to add it nevertheless. */
+  /** The user wants to add the asset although it is `blocked`. */
   blockedConfirmed?: boolean
 }
 
@@ -72,8 +72,8 @@ export const markDuplicateRows = (rows: VisionImportItem[], portfolioId: string)
   })
 
 /**
- * Calculates amount and price from the market value. Without one, the price of the day is requested; the cost is
- * never used.
+ * Updates price and status of a row after a change. A missing market value is calculated with the price of the day
+ * (see `fillByPrice`), never with the cost.
  */
 export function recomputeVisionRow(row: VisionImportItem): VisionImportItem {
   const { quantity, market_value: amount } = row
@@ -160,7 +160,7 @@ export function fillByPrice(row: VisionImportItem, price: number, date?: string 
 
 const bareName = (name: string) => name.replace(/\(.*?\)|（.*?）|\d{5,6}|[\s.…]/g, '')
 
-/** The asset's name in the picture, unless it is the official name, shortened or with the code. */
+/** The name in the picture as an alias; null if it is just the official name, shortened or with the code. */
 function aliasOf(name: string, assetName: string): string | null {
   const read = bareName(name)
   const assetLetters = bareName(assetName)

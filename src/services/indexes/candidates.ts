@@ -14,7 +14,7 @@ const isElsewhere = ({ bound_index_code, status }: IndexCandidate, index: AboutI
 const boundName = ({ bound_index_name, bound_index_code }: IndexCandidate) =>
   bound_index_name || shortIndexCode(bound_index_code)
 
-/** Only those that match the search. */
+/** Groups the assets that match the search by their status. */
 export function candidateGroups(candidates: IndexCandidate[], query: string) {
   const isFound = matching(query)
   const visible = candidates.filter(({ asset_name, code }) => isFound(asset_name, code))
@@ -36,7 +36,6 @@ export const chosenAtFirst = (candidates: IndexCandidate[], isEdit: boolean): st
     )
     .map(({ asset_id }) => asset_id)
 
-/** Excludes assets that are assigned to another index. */
 export const suggestedUnassigned = (suggested: IndexCandidate[], index: AboutIndex) =>
   suggested.filter((candidate) => !isElsewhere(candidate, index)).map(({ asset_id }) => asset_id)
 

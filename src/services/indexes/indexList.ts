@@ -5,7 +5,6 @@ import { levelText } from './figures'
 
 /** The list of indexes, and the actions for each. */
 
-/** Empty if the response contains no list. */
 export const indexesOf = (overview: IndexOverview | undefined): IndexOverviewItem[] =>
   Array.isArray(overview?.indexes) ? overview.indexes : []
 
@@ -113,7 +112,6 @@ export function sectionsOf(
   ]
 }
 
-/** Returns a function that tells whether any of several texts contains the search term. */
 export function matching(query: string) {
   const searchText = query.trim().toLowerCase()
   return (...texts: (string | null | undefined)[]) =>

@@ -13,7 +13,7 @@ export const readMemberOrder = (stored: unknown): MemberOrder =>
 
 export interface RankedMember {
   member: IndexMember
-  /** Undefined if its cumulative profit is switched off. */
+  /** Undefined if the asset's cumulative profit is switched off. */
   profit?: IndexProfitItem
 }
 

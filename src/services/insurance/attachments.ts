@@ -40,7 +40,6 @@ function isUserCancelError(failure: unknown): boolean {
   return /cancel/i.test(errMsg ?? message ?? String(failure))
 }
 
-/** The decoded file name of a path or URL. */
 function getFileNameFromUrl(path: string): string {
   const name = path.split('?')[0]!.replace(/^.*(\/|%2F)/i, '')
   try {
@@ -72,7 +71,7 @@ export async function uploadPolicyAttachment(
       onProgress,
     })
     if (statusCode >= 200 && statusCode < 300) return storedIn(data)
-    // After a server error, the file may have been stored.
+    // After a server error, the file may have been stored: checked below.
     if (statusCode >= 500) throw { errMsg: `uploadFile:fail ${statusCode}` } satisfies HttpFailure
     throw new Error(typeof data === 'string' ? '上传失败' : messageOf(data) || '上传失败')
   } catch (failure) {

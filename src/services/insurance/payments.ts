@@ -88,7 +88,6 @@ export const areComplete = (rows: PastPremium[]): boolean =>
 export const sumOfRows = (rows: PastPremium[]): number =>
   rows.reduce((sum, { amount }) => sum + amountOf(amount), 0)
 
-/** The first date that occurs twice. */
 export const repeatedDate = (rows: PastPremium[]): string | undefined =>
   rows.find(({ flow_date }, index) => rows.findIndex((row) => row.flow_date === flow_date) < index)?.flow_date
 

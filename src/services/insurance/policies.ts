@@ -16,12 +16,12 @@ import { formatAmount, formatMoney } from '@/utils/format'
 /** The texts for policies. Components mask names and amounts. */
 
 interface PremiumWords {
-  /** In a list of options. */
+  /** E.g. "月交", in a list of options. */
   choice: string
-  /** In a description of the plan. */
+  /** E.g. "月缴", in a description of the plan. */
   plan: string
   label: string
-  /** After the amount of one payment. */
+  /** E.g. "/月", after the amount of one payment. */
   suffix: string
 }
 

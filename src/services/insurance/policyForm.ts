@@ -92,7 +92,7 @@ export const policyFormOf = (policy: InsurancePolicy): PolicyForm => ({
   counts_in_total: policy.counts_in_total === true,
 })
 
-/** A policy of this category has no cash value, so typed ones are cleared. */
+/** Policies of the category "consumption" have no cash value, so typed ones are cleared. */
 export const withCategory = (form: PolicyForm, category: PolicyCategory): PolicyForm => ({
   ...form,
   category,

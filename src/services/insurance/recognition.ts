@@ -21,7 +21,7 @@ export interface RecognizedPolicy {
   /** Why the policy couldn't be read. */
   error: string | null
   skipped: boolean
-  /** The user has corrected it. */
+  /** The user has corrected the policy. */
   manual: boolean
 }
 
@@ -115,7 +115,6 @@ export function recognizedStatus(policy: RecognizedPolicy): RecognizedStatus {
     : { tag: '可导入', tone: 'success', tick: '将导入' }
 }
 
-/** The texts about all policies found. */
 export function recognitionSummary(policies: RecognizedPolicy[]) {
   const total = policies.length
   const count = (matches: (policy: RecognizedPolicy) => boolean) => policies.filter(matches).length
@@ -168,7 +167,7 @@ export async function draftsToImport(policies: RecognizedPolicy[]): Promise<Poli
       const key = keyOf(subject_type, name)
       try {
         const body = { name, subject_type }
-        // The idempotency key makes it safe to retry.
+        // The idempotency key prevents duplicates if the request is repeated.
         const id =
           subjectsByKey.get(key) ?? (await call(createInsuranceSubject, { body }, { key: randomId() })).id
         subjectsByKey.set(key, id)

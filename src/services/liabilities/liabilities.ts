@@ -6,9 +6,9 @@ interface DebtKind {
   value: LiabilityType
   label: string
   shortLabel: string
-  /** The colour of its badge in the list. */
+  /** The colour of the badge in the list of debts. */
   color: string
-  /** For its own page and the balance sheet. */
+  /** The icon and its colours, for a debt's own page and the balance sheet. */
   icon: string
   tint: string
   disc: string
@@ -99,7 +99,7 @@ export interface DebtTotals {
   repaidPercent: string
 }
 
-/** The total of all open debts, each converted at its own rate. */
+/** The total of all open debts, each converted at its own exchange rate. */
 export function debtTotals(liabilities: Liability[]): DebtTotals {
   const active = liabilities.filter(({ status }) => status === 'active')
   const cny = sum(active.map(({ cny_amount }) => figure(cny_amount)))
@@ -127,7 +127,7 @@ export function shareOfDebts({ cny_amount }: Liability, { cny }: DebtTotals): st
   return cny > 0 ? ((figure(cny_amount) / cny) * 100).toFixed(1) : ''
 }
 
-/** The outstanding amount in the user's currency, if that is another one. */
+/** The outstanding amount in the user's currency, if the debt has another currency. */
 export function convertedDebt(liability: Liability): { amount: number; currency: string } | undefined {
   const { original_currency: ownCurrency, display_currency: display = 'CNY' } = liability
   if (display === ownCurrency) return undefined
@@ -173,11 +173,11 @@ export function dueRepaymentDate(
   if (!day) return today
   const thisMonth = shiftMonths(today, 0, day)
   const due = thisMonth <= today ? thisMonth : shiftMonths(today, -1, day)
-  // A repayment some days early counts for that month.
+  // A repayment in the month of the due date counts for that date, even if it was earlier.
   return last && last.date.slice(0, 7) >= due.slice(0, 7) ? today : due
 }
 
-/** How a movement is displayed. Its sign depends on its type. */
+/** How the transactions of a debt are displayed. The sign depends on the type. */
 export const movementLooks: Record<
   string,
   { label: string; icon: string; sign: (amount: number) => string }

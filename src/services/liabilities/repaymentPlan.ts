@@ -45,7 +45,7 @@ export function planProblem({
   return day >= 1 && day <= 28 ? undefined : { field: 'day', text: '请选择还款日' }
 }
 
-/** When editing, also sends a cleared asset, which would otherwise continue to pay. */
+/** When editing, also sends that the paying asset was removed, as it would otherwise continue to pay. */
 export function toRepaymentPlan(form: RepaymentPlanForm, isEdit: boolean): RepaymentPlanPayload {
   const remark = form.remark.trim()
   return {

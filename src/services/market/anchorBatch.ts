@@ -3,7 +3,7 @@ import { readFigure } from '@/api/numbers'
 import { numberOrZero } from '@/utils/numberInput'
 import { getPriceAnchorNotifyDefault, type AnchorDirection } from './priceAnchors'
 
-/** The typed target prices, by holding and direction. Others are unchanged. */
+/** The typed target prices, by holding and direction. Unchanged ones are missing. */
 export type TypedPrices = Record<string, string | undefined>
 
 export const anchorDirections = ['buy', 'sell'] as const
@@ -25,7 +25,9 @@ export const inOrder = (assets: EditableAnchorAsset[]) => {
   return [...assets.filter(isPriced), ...assets.filter((asset) => !isPriced(asset))]
 }
 
-/** Whether notifications are on for a direction: for any of its target prices, or by default if there are none. */
+/**
+ * Whether notifications are on for purchases or sales: for any of the target prices, or by default if there are none.
+ */
 export function remind(assets: EditableAnchorAsset[], direction: AnchorDirection): boolean {
   const stored = assets.flatMap((asset) => storedAnchor(asset, direction) ?? [])
   return stored.length ? stored.some(notifies) : getPriceAnchorNotifyDefault()
@@ -38,8 +40,8 @@ interface WrongPrice {
 }
 
 /**
- * The changes to save, or the first invalid price. Only changed target prices are included; a changed notification
- * setting applies to all of its direction.
+ * The changes to save, or the first invalid price. Includes changed target prices, and those whose notifications the
+ * user switched on or off for all purchases or sales (`flipped`).
  */
 export function anchorChanges(
   assets: EditableAnchorAsset[],

@@ -108,12 +108,12 @@ const marketGroups: Record<string, LiveGroupKey> = { hk: 'stock_hk', us: 'stock_
 export const getLiveGroupKey = ({ type, market }: Partial<DailyQuoteHolding>): LiveGroupKey =>
   ownGroups[(type ?? '').toLowerCase()] ?? marketGroups[(market ?? '').toLowerCase()] ?? 'stock_a'
 
-/** Everything that the page shows. Each holding appears once. */
+/** Arranges the page with today's quotes: totals by direction, and three lists that contain each holding once. */
 export function arrangeQuotes(holdings: DailyQuoteHolding[], total: number, mode: QuoteSortMode) {
   const changes = new Map(holdings.map((holding) => [holding, getQuoteChangeValue(holding)]))
   const live = holdings.filter((one) => one.is_exchange_traded && changes.get(one) !== null)
   const bucket = (label: string, tone: 'up' | 'down' | 'unknown', isIn: (change: number) => boolean) => {
-    // Without a change, there is no direction.
+    // Holdings without a quote count as "unknown", like those with a change of 0.
     const inBucket = holdings.filter((one) => isIn(changes.get(one) ?? 0))
     const amount = totalOf(inBucket)
     return { label, tone, count: inBucket.length, amount, share: partOf(amount, total) }
@@ -159,7 +159,7 @@ export function shareText(share: number | null): string {
   return share > 0 && share < 0.1 ? '<0.1%' : `${formatShare(share)}%`
 }
 
-/** Adds decimals if the price has more than usual. */
+/** Shows more than `decimals` decimals if the price has them, e.g. "0.085". */
 export function quotedPrice(price: number, decimals: number): string {
   const exact = toRoundedString(price, 4)
   return (exact.split('.')[1] ?? '').length > decimals ? exact : price.toFixed(decimals)

@@ -2,7 +2,10 @@ import { marketStatusTexts, type DailyQuoteHolding, type DailyQuotes, type Marke
 import { formatShortDate } from '@/utils/format'
 import { isFiniteNumber } from './dailyQuotes'
 
-/** Today's quotes for operators, with gains and with estimates before the official figures are published. */
+/**
+ * Today's quotes on the page for operators: with the gain in money, and with estimates until the official figures are
+ * published.
+ */
 
 export type QuoteOrder = 'desc' | 'asc'
 
@@ -18,7 +21,10 @@ export const isValued = ({ kind }: DailyQuoteHolding) => kind !== 'none'
 const quoteDirection = ({ change_pct, direction = 0 }: DailyQuoteHolding) =>
   Math.sign(change_pct ?? direction)
 
-/** Sorts by gains, unchanged and losses, or the reverse. Within each, rows without a figure come last. */
+/**
+ * Sorts gains first, then unchanged rows, then losses, or the reverse. In each group, rows without a figure come
+ * last.
+ */
 export function compareQuoteChange(one: DailyQuoteHolding, other: DailyQuoteHolding, order: QuoteOrder) {
   const sign = order === 'asc' ? -1 : 1
   const turns = quoteDirection(other) - quoteDirection(one)
@@ -51,7 +57,7 @@ export interface QuoteGroup {
   title: string
   rows: DailyQuoteHolding[]
   count: string
-  /** Today's total gain of the rows, in the display currency; null if unknown or not wanted. */
+  /** Today's total gain of the rows, in the display currency; null if unknown or not shown. */
   sum: number | null
   collapsible: boolean
   startsCollapsed: boolean
@@ -168,7 +174,7 @@ export function statusText(quotes: DailyQuotes): string {
   return [text, isTrading && data_time.slice(11, 16)].filter(Boolean).join(' · ')
 }
 
-/** 0 also gets a plus sign here. */
+/** Also adds a plus sign to 0: "+0.00%". */
 export function percentText(value: number): string {
   const text = value.toFixed(2).replace('-0.00', '0.00')
   return `${text.startsWith('-') ? '' : '+'}${text}%`

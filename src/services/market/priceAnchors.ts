@@ -12,8 +12,8 @@ export interface AnchorStatus {
 }
 
 /**
- * How far the price must move to reach the target, or by how much it has crossed it. `gap`: how far the price is
- * above the target, in percent of the target.
+ * How far the price must still move to the target price, or how far it has passed the target. `gap`: how far the
+ * price is above the target, in percent of the target.
  */
 export function getAnchorStatusText(direction: string | null | undefined, gap: unknown): AnchorStatus {
   const distance = readFigure(gap)

@@ -4,7 +4,7 @@ import type { UpdateLevel, VersionInfo } from '@/api/messages'
 export interface VersionPromptDecision {
   /** "upgraded": the app was just updated, so the release notes are shown once. */
   mode: 'none' | 'update' | 'upgraded'
-  /** The rule that applied, for logs. */
+  /** The reason for the decision, for logs. */
   reason: string
   version: VersionInfo | null
   level: UpdateLevel

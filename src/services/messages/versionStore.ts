@@ -69,7 +69,6 @@ export function getPendingVersionInfo(installedBuild: number | null | undefined)
   return getLatestVersionInfo()
 }
 
-/** Parses the digits at the start of the value. */
 function readInteger(value: unknown): number | null {
   const number = Number.parseInt(String(value), 10)
   return Number.isNaN(number) ? null : number

@@ -7,7 +7,7 @@ const knownGroups = ['估值更新', '快照与收益', '数据同步', '业务�
 
 const groupOf = ({ group }: AdminTask) => group || '其他'
 
-/** "" means all groups. */
+/** The options for filtering tasks by group; "" means all. */
 export function groupChoices(tasks: AdminTask[]): { value: string; label: string }[] {
   const counts = new Map<string, number>()
   for (const task of tasks) counts.set(groupOf(task), (counts.get(groupOf(task)) ?? 0) + 1)
@@ -70,7 +70,6 @@ export const runStatus = ({ status }: Pick<TaskExecution, 'status'>) => ({
   tone: statusTones[status],
 })
 
-/** The start, end and duration of a completed execution. */
 export const runTimes = ({ executed_at, completed_at, duration_ms }: TaskExecution): string[] => [
   ...(executed_at ? [`开始 ${executed_at}`] : []),
   ...(completed_at ? [`结束 ${completed_at}`] : []),

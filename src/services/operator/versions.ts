@@ -107,7 +107,7 @@ export function versionProblem(form: VersionForm): Problem | undefined {
   return undefined
 }
 
-/** Only call it for a valid form. */
+/** The request to send. The form must be valid. */
 export const versionDraft = (form: VersionForm): VersionDraft => ({
   platform: form.platform as VersionPlatform,
   version_name: form.versionName.trim(),

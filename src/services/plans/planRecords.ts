@@ -39,11 +39,10 @@ export const recordTypeChoices = choices(
 
 export const revokeReasons = ['平台未成交（限额/扣款失败）', '实际未扣款', '录入有误', '其他']
 
-/** The scheduled date of an execution. */
 export const recordDay = ({ scheduled_date, date }: RecurringRecord) =>
   scheduled_date || (date ?? '').split('T')[0] || ''
 
-/** In the order in which the dates occur. */
+/** Groups executions by day, in the order in which the days occur. */
 export function groupByDay(records: RecurringRecord[]) {
   const days = new Map<string, RecurringRecord[]>()
   for (const record of records) {
@@ -90,7 +89,10 @@ export const recordActionLabels: Record<RecordAction, string> = {
   rerun: '恢复',
 }
 
-/** On some pages, there are two ways to redo an execution. `undo` is the one that cancels its reversal. */
+/**
+ * The texts for restoring a revoked execution. `undo` avoids the word "恢复" in lists where it means repeating a failed
+ * execution.
+ */
 export const restoreWords = {
   restore: { title: '恢复定投记录', intro: '恢复后', confirm: '确定', done: '已恢复' },
   undo: { title: '取消撤销', intro: '取消撤销后，', confirm: '确认取消撤销', done: '已取消撤销' },
@@ -99,7 +101,7 @@ export const restoreWords = {
 export const isByQuantity = ({ invest_mode }: Pick<RecurringRecord, 'invest_mode'>) =>
   invest_mode === 'fixed_quantity'
 
-/** What the user can change: the quantity or the amount. */
+/** The name of the size that the user can change: the quantity or the amount. */
 export const sizeName = (record: RecurringRecord): string =>
   isByQuantity(record) ? getAssetUnit(record.asset_type).name : '金额'
 

@@ -37,7 +37,7 @@ export interface OwnMoney {
   original_currency?: string | null
 }
 
-/** For Hong Kong Connect, in CNY; in HKD if the exchange rate is unknown. */
+/** Formats an amount in the holding's currency; for Hong Kong Connect in CNY, if the exchange rate is known. */
 export function formatOwnMoney(amount: number | string | null | undefined, money: OwnMoney): string {
   const isConverted = money.is_hk_connect && Number(money.exchange_rate) > 0
   const value = hkConnectValueToCny(amount, isConverted, money.exchange_rate)
@@ -108,7 +108,7 @@ export const planStatusChoices = [
   ...['active', 'paused', 'terminated', 'completed'].map((value) => ({ value, label: statusLabels[value]! })),
 ]
 
-/** In the order in which the portfolios occur. */
+/** Groups plans by portfolio, in the order in which the portfolios occur. */
 export function groupByPortfolio(plans: RecurringPlan[]) {
   const groups = new Map<string, { id: string; name: string; plans: RecurringPlan[] }>()
   for (const plan of plans) {

@@ -36,7 +36,6 @@ export function rerunFee(
   )
 }
 
-/** The first error in the form. */
 export function rerunProblem(
   record: RecurringRecord,
   { price, size, fee }: RerunForm,

@@ -2,7 +2,7 @@ import { readFigure } from '@/api/numbers'
 import type { Portfolio } from '@/api/portfolios'
 import { shortenAmount } from '@/utils/format'
 
-/** Progress and missing amount come from the backend, in the goal's currency. */
+/** The texts for a portfolio's goal. The backend calculates the figures, in the goal's currency. */
 
 /** Short currency symbols for goals. Other currencies are shown by their code. */
 const symbols: Record<string, string> = {

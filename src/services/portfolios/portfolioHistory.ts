@@ -14,7 +14,7 @@ interface Masks {
 export const dayTotal = (day: PortfolioDay): string =>
   formatConverted(day.display_currency, day.display_amount, day.totalAmount)
 
-/** In the order in which the months occur. */
+/** Groups days by month, in the order in which the months occur. */
 export function byMonth(days: PortfolioDay[]): { key: string; title: string; days: PortfolioDay[] }[] {
   const months = new Map<string, PortfolioDay[]>()
   for (const day of days) {

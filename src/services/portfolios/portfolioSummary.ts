@@ -89,7 +89,6 @@ export const detailSummary: SummaryRules = {
   date: (portfolio) => dateOf(portfolio).slice(5),
 }
 
-/** The available views. The profit view always is. */
 export function summaryViews(
   portfolio: Portfolio,
   rules: SummaryRules,
@@ -182,13 +181,12 @@ function dateOf(portfolio: Portfolio): string {
   return portfolio.system_effective_date || portfolio.effective_date || ''
 }
 
-/** An amount in CNY and in the display currency. */
 interface ConvertedFields {
   cny: number | null | undefined
   displayValue: number | null | undefined
 }
 
-/** The amount to show, depending on the rules. Its colour and rate follow it. */
+/** The amount to show, depending on the rules. It also determines the colour and the rate. */
 function shownOf(
   { display_currency: currency }: Portfolio,
   { cny, displayValue }: ConvertedFields,

@@ -3,7 +3,6 @@ import type { AssetSort, Portfolio, PortfolioXirrConfig } from '@/api/portfolios
 import { compareNames, shareText } from '@/services/assets/holdingLists'
 import { parseServerDate } from '@/utils/format'
 
-/** Fills in missing fields of the response. */
 export function readXirrConfig(response: Partial<PortfolioXirrConfig> = {}): PortfolioXirrConfig {
   return {
     portfolio_id: response.portfolio_id ?? '',
@@ -38,7 +37,7 @@ export function sortPortfolios(portfolios: Portfolio[], sort: AssetSort): Portfo
   return portfolios
 }
 
-/** A percentage of all portfolios, without cash. */
+/** The portfolio's share in the value of all portfolios. Cash accounts aren't included. */
 export const portfolioShare = (portfolio: Portfolio, owned: number): string =>
   `占组合合计 ${shareText(shareOf(portfolio.total_amount ?? 0, owned))}`
 

@@ -4,7 +4,7 @@ import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { storage } from '@/utils/storage'
 
-/** Asks once per device whether to show the only portfolio instead of the list. The caller changes the setting. */
+/** Asks whether to show the only portfolio instead of the list, until the user has agreed once on this device. */
 export async function confirmSinglePortfolioMode(): Promise<boolean> {
   if (storage.get('single_portfolio_mode_hint_shown')) return true
   const { confirm } = await showDialog({

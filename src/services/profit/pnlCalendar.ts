@@ -11,7 +11,7 @@ export interface PnlCalendarDay {
   dateStr: string
   pnl?: Figure
   rate?: Figure
-  /** The cell may show a value. */
+  /** If false, the cell shows no figure, e.g. on weekends. */
   hasValue?: boolean
   /** Tapping the cell opens its details. */
   hasData?: boolean
@@ -67,7 +67,7 @@ const defaults: Required<PnlCalendarFormat> = {
   total: (value) => signed(value, formatAmount(round(Math.abs(value), 2))),
 }
 
-/** The formatted texts of a calendar; undefined for missing numbers. */
+/** Returns functions that format the figures of a calendar. Missing figures result in an empty text. */
 export function calendarTexts(format: PnlCalendarFormat = {}) {
   const text = (kind: keyof PnlCalendarFormat) => (value: Figure) => {
     const number = readFigure(value)

@@ -68,7 +68,7 @@ export function profitCards(overview: ProfitOverview) {
   }
 }
 
-/** The percentage of holdings with a cumulative profit; "--" if unknown or without holdings. */
+/** The percentage of assets whose cumulative profit is known; "--" without assets. */
 export function cumulativeCoverage(counts?: CoverageCounts) {
   if (!counts?.total) return { text: '--', tone: undefined }
   const percent = Math.round((counts.computed / counts.total) * 100)

@@ -6,7 +6,7 @@ import { buildExtremeMarkPoint, normalizeDateKeys, type ChartOptions } from '@/s
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, formatSignedMoney } from '@/utils/format'
 
-/** The lines in the user's currency if available, otherwise as they are. */
+/** The lines in the user's currency if available, otherwise in `currency`. */
 function linesOf({ display_series = [], series = [], display_currency = 'CNY', currency }: ProfitTrend) {
   const isForeign = display_currency !== 'CNY' && display_series.length > 0
   return {

@@ -39,11 +39,11 @@ export interface RankWords {
   /** The user's display currency. */
   currency?: string
   masks: Masks
-  /** The full list arranges the texts below a name differently. */
+  /** The row is on the page with the full ranking, which arranges the texts below a name differently. */
   isPage?: boolean
 }
 
-/** The displayed profit, which decides between gain and loss. */
+/** The profit in the displayed currency. Colours and the order of a ranking depend on this figure. */
 export const shownProfit = ({ pnl, display_pnl }: Pick<Ranked, 'pnl' | 'display_pnl'>, currency = 'CNY') =>
   readFigure(currency === 'CNY' ? pnl : display_pnl)
 

@@ -21,7 +21,7 @@ export const rankScopes = [
 
 export const everything = { value: 'all', label: '全部组合' }
 
-/** The options for limiting a figure to one portfolio. The backend includes an entry for all portfolios. */
+/** The options for limiting a figure to one portfolio. The backend's entry for all portfolios is replaced. */
 export const portfolioChoices = (
   portfolios: readonly { id: string; name: string }[],
   maskName: (name: string) => string,
@@ -32,7 +32,6 @@ export const portfolioChoices = (
     .map(({ id, name }) => ({ value: id, label: maskName(name) })),
 ]
 
-/** The endpoint of each ranking. */
 export const rankingCalls: Record<RankedKind, Record<RankScope, Endpoint>> = {
   holding: { portfolio: getProfitPortfolios, asset: getProfitAssets },
   cumulative: { portfolio: getCumulativeProfitPortfolios, asset: getCumulativeProfitAssets },

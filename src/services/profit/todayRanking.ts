@@ -14,7 +14,7 @@ export function todayProgress(ranking: TodayProfitRanking) {
     isUpdating,
     label: isUpdating ? '持续更新中' : '更新已完成',
     count: total > 0 ? `已更新 ${updated}/${total}` : '',
-    /** Links to a page that explains why some are missing. */
+    /** Links to a page that explains why some profits are missing. */
     explains: pnl_mode === 'settled' && updated < total,
   }
 }

@@ -24,7 +24,7 @@ export interface UnmaintainedGroup {
   assets: UnmaintainedAsset[]
 }
 
-/** By portfolio, in the order in which they occur. */
+/** Groups the assets with missing figures by portfolio, in the order in which the portfolios occur. */
 export function unmaintainedGroups(items: UnmaintainedAsset[]): UnmaintainedGroup[] {
   const groups = new Map<string, UnmaintainedGroup>()
   for (const asset of items.filter(isUnmaintained)) {

@@ -38,7 +38,7 @@ export function uniquePlanName(base: string, names: string[]): string {
   return [baseName, ...numbered].find((name) => !names.includes(name)) ?? baseName
 }
 
-/** A list or its JSON text. Any other text is a single scope. */
+/** Reads the scope of a tag type: a list, its JSON text, or a single scope as text. */
 function scopeOf({ scope }: TagType): unknown {
   if (typeof scope !== 'string') return scope
   try {
@@ -56,10 +56,10 @@ export const portfolioTagTypes = (types: TagType[]): TagType[] =>
     return isEnabled(type) && Array.isArray(scope) && scope.includes('portfolio')
   })
 
-/** A dimension for a level of the plan. */
+/** What a level of the plan can group assets by, e.g. their market or a tag type. */
 export interface DimensionOption extends PlanLevel {
   key: string
-  /** Examples of its values. */
+  /** Examples of the dimension's values. */
   preview?: string
 }
 
@@ -77,7 +77,7 @@ export const systemPlanDimensions = [
 ]
 
 export function userDimensions(types: TagType[]): DimensionOption[] {
-  // Excludes the standard tag types, as they equal the standard dimensions.
+  // Excludes standard tag types, as they equal `systemPlanDimensions`.
   const sortsAssets = (type: TagType) => {
     if (type.is_system) return false
     const scope = scopeOf(type)
@@ -112,7 +112,7 @@ export const levelOf = ({ source, field, tag_type_id, name }: DimensionOption): 
   name,
 })
 
-/** Equal for plans with the same levels; a different name counts as a different level. */
+/** A text that is equal for plans with the same levels. A different name counts as a different level. */
 export const hierarchySignature = (levels: Partial<PlanLevel>[]): string =>
   JSON.stringify(
     levels.map(({ source, field, tag_type_id, name }) =>
@@ -126,7 +126,6 @@ export function scopeSummary({ mode, portfolioIds = [] }: AssetScope): string {
   return mode === 'portfolio_tag' ? '按组合标签' : '全部资产'
 }
 
-/** Largest first. */
 export const templateShares = ({ targets }: PlanTemplate): { name: string; value: number }[] =>
   Object.entries(targets)
     .map(([name, value]) => ({ name, value: Number(value) || 0 }))

@@ -7,18 +7,16 @@ import { formatWan } from '@/utils/format'
 
 export const nameOf = ({ display_name, name }: PlanNode) => display_name || name
 
-/** The category of assets without a value on this level. It is always last and grey, and has no target. */
+/** The category for assets that fit no other on this level. It is always last and grey, and has no target. */
 export const isUncategorizedName = (name: string) => name === '未分类'
 
 export const hasTarget = ({ target_ratio }: PlanNode): boolean => isGiven(target_ratio)
 
-/** Whether the category contains assets or has a target. */
 export const isVisible = ({ value, target_ratio }: PlanNode) => value > 0 || (target_ratio ?? 0) > 0
 
 const allNodes = (tree: PlanNode[]): PlanNode[] =>
   tree.flatMap((node) => [node, ...allNodes(node.children ?? [])])
 
-/** The category with this path. */
 export const nodeAt = ({ tree }: Pick<RebalancePlan, 'tree'>, nodePath: string): PlanNode | undefined =>
   allNodes(tree).find(({ path }) => path === nodePath)
 
@@ -45,7 +43,6 @@ export const amountOf = (
   { isConverted }: PlanMoney,
 ): number => (isConverted ? (display_value ?? 0) : value)
 
-/** Without decimals. */
 export const targetAmount = ({ target_ratio }: PlanNode, { total }: PlanMoney): number =>
   round((total * (target_ratio ?? 0)) / 100, 0)
 
@@ -55,7 +52,6 @@ export function differenceText(node: PlanNode, money: PlanMoney): string {
   return (difference > 0 ? '+' : '-') + formatWan(Math.abs(difference))
 }
 
-/** Percentages of a plan have at most two decimals. */
 export const shownRatio = (percent: number) => round(percent, 2)
 
 type Gap = number | null | undefined
@@ -119,7 +115,7 @@ export function sortPlan(tree: PlanNode[], order: PlanOrder): PlanNode[] {
     .sort((one, other) => compare(keyOf(one), keyOf(other)))
 }
 
-/** By the position of a category on its level. The last colour is for assets without a value. */
+/** The colours of a level's categories, by position. The last one is for uncategorised assets. */
 const rebalancePalette = {
   dark: ['#2E6FE8', '#A85F14', '#0A824F', '#8257E8', '#C7415A', '#0F7F97', '#9C683F', '#5A6478', '#6E7278'],
   light: ['#1E6EE8', '#D97706', '#0A824F', '#8257E8', '#D4385E', '#0F7F97', '#9C683F', '#60708A', '#6B7280'],
@@ -128,7 +124,7 @@ const rebalancePalette = {
 export const getRebalanceNodeColor = (index: number, theme?: string): string =>
   rebalancePalette[theme === 'light' ? 'light' : 'dark'].at(index < 0 ? -1 : index % 8)!
 
-/** The colour index of each category on a level. */
+/** The colour index of each category on a level; -1 for uncategorised assets. */
 export function colorIndexes(nodes: PlanNode[]): number[] {
   let next = 0
   return nodes.map((node) => (isUncategorizedName(nameOf(node)) ? -1 : next++))

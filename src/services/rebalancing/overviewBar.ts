@@ -28,7 +28,7 @@ const wideCharacter =
 const estimateTextWidth = (text: string, fontSize = 22): number =>
   [...text].reduce((width, letter) => width + fontSize * (wideCharacter.test(letter) ? 1 : 0.6), 0)
 
-/** The same width is reserved for "…" at all sizes. */
+/** The width of "…", the same for all font sizes. */
 const ellipsisWidth = 18
 
 function truncateToWidth(text: string, budget = 100, fontSize = 22): string {
@@ -110,7 +110,7 @@ export function overviewLevel(level: PlanNode[]): OverviewLevel {
   }
 }
 
-/** The categories that the user has opened, by their names. */
+/** The categories that the user has opened, from the top level down. */
 export function nodesOnPath(tree: PlanNode[], names: string[]): PlanNode[] {
   const [name, ...below] = names
   const node = tree.find((node) => node.name === name)

@@ -4,25 +4,25 @@ import { isGiven } from '@/utils/figures'
 import { isUncategorizedName, nameOf, shownRatio } from './deviation'
 
 /**
- * The targets of a plan while the user types them. A category's target is the sum of those below it; if there are
- * none, the user can type it.
+ * The targets of a plan while the user types them. A category's target is the sum of its subcategories' targets. If
+ * these have none, the user can type the category's target.
  */
 
 export interface TargetNode {
   name: string
   pathKey: string
   hasAssets: boolean
-  /** Some of its assets are in none of its subcategories. */
+  /** Some of the category's assets are in none of its subcategories. */
   hasUnsorted: boolean
   /** The actual percentage. */
   ratio: number
   children: TargetNode[]
 }
 
-/** By the category's key. */
+/** The typed targets, by the category's key. */
 export type TargetTexts = Record<string, string>
 
-/** Excludes assets without a value on this level, which can't have a target. */
+/** Excludes uncategorised assets, which can't have a target. */
 export function targetTree(tree: PlanNode[], above: string[] = []): TargetNode[] {
   return tree
     .filter(({ name }) => !isUncategorizedName(name))
@@ -40,7 +40,7 @@ export function targetTree(tree: PlanNode[], above: string[] = []): TargetNode[]
 }
 
 export const withinNode = (node: TargetNode): TargetNode[] => [node, ...node.children.flatMap(withinNode)]
-/** Calculated targets have no text. */
+/** The texts of the typed targets. Calculated targets have an empty text. */
 export function textsOf(tree: PlanNode[], above: string[] = []): TargetTexts {
   const entries = tree.flatMap((node) => {
     const names = [...above, node.name]
@@ -65,7 +65,6 @@ const sumBelow = ({ children }: TargetNode, texts: TargetTexts): number | undefi
   return set.length ? sum(set, 1) : undefined
 }
 
-/** Undefined without a target. */
 export const targetOf = (node: TargetNode, texts: TargetTexts): number | undefined =>
   sumBelow(node, texts) ?? readFigure(texts[node.pathKey])
 
@@ -83,8 +82,8 @@ export const effectiveTexts = (tree: TargetNode[], texts: TargetTexts): TargetTe
 })
 
 /**
- * The message if one device has set the target of a category, and another those of its subcategories: only one of
- * them applies.
+ * The message if one device has set the target of a category, and another device those of its subcategories: only the
+ * targets of the subcategories apply.
  */
 export function targetConflict(tree: TargetNode[], texts: TargetTexts): string {
   const both = sumsOf(tree, texts).find(({ pathKey }) => texts[pathKey])

@@ -19,7 +19,6 @@ export const addIds = (selected: string[], ids: string[]): string[] => [...new S
 export const removeIds = (selected: string[], ids: string[]): string[] =>
   selected.filter((id) => !ids.includes(id))
 
-/** Selects the unselected ids and vice versa. */
 export const invertSelection = (selected: string[], ids: string[]): string[] => [
   ...removeIds(selected, ids),
   ...removeIds(ids, selected),

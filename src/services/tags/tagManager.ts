@@ -18,7 +18,7 @@ export const scopeText = (type: TagType): string =>
     .map((scope) => scopeLabels[scope] ?? scope)
     .join(', ') || '全部'
 
-/** The types available in one of these scopes. */
+/** The user's tag types that are available in one of the scopes. */
 export function listedTagTypes(types: TagType[], scopes: ReadonlySet<string>): TagType[] {
   return ownTagTypes(types).filter((type) => {
     const scopesOfType = scopesOf(type)

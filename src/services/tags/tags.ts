@@ -62,7 +62,7 @@ export function selectionOfValues(
   return selection
 }
 
-/** Selects a tag, or deselects it if it is selected. */
+/** Selects or deselects a tag. Each type has at most one selected tag. */
 export function toggleTag(selection: TagSelection, typeId: string, valueId: string): TagSelection {
   const changed = new Map(selection)
   changed.delete(typeId)

@@ -23,7 +23,7 @@ export function deletionQuestion(entries: Transaction[]): { title: string; conte
     pending && `${pending} 笔待补全`,
   ].filter(Boolean)
   const note = parts.length ? `其中含 ${parts.join('、')}。` : ''
-  // Counterparts are in other holdings, so the user doesn't see them here.
+  // The linked transactions belong to other holdings, so the user doesn't see them in this list.
   const others = linked ? `${linked} 笔已关联对手交易，删除将同时移除关联交易。` : ''
   return {
     title: `确认删除 ${entries.length} 笔交易？`,

@@ -58,7 +58,7 @@ export function calcFeeRatePercent({ fee, net }: { fee: Figure; net: Figure }): 
   return rate > 100 ? null : rate
 }
 
-/** Returns anything but a non-negative number unchanged. */
+/** Rounds a non-negative number to 2 decimals; returns anything else unchanged. */
 export function roundRate2<T>(value: T): T | number {
   const rate = Number(value)
   return Number.isFinite(rate) && rate >= 0 && !isBlank(value as Figure) ? round(rate, 2) : value

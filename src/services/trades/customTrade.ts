@@ -76,7 +76,7 @@ export function customPreviewRows(
   const fee = numberOrZero(preview.original_fee ?? preview.fee)
   const { total = current + amount, note } = readCorrection(preview.remark)
   const after = { buy: current + amount - fee, sell: current - amount, adjustment: current + amount }[type]
-  // The correction states the value on its date; later movements still change it.
+  // By how much a correction, which can be dated in the past, changes today's value.
   const change = type === 'adjustment' ? amount : 0
 
   const trade: PreviewRow[] = [

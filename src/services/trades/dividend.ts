@@ -2,7 +2,7 @@ import type { DividendMode } from '@/api/assets'
 import { numberOrZero } from '@/utils/numberInput'
 import { figureText } from './trade'
 
-/** The typed data of a dividend, or that passed on by another page. */
+/** A dividend as the user typed it, or as prefilled by another page. */
 export interface TypedDividend {
   /** For a cash dividend, before tax. */
   total: string
@@ -10,12 +10,11 @@ export interface TypedDividend {
   cashMode: 'total' | 'unit'
   unitPrice: string
   baseQuantity: string
-  /** The reinvested units. Calculated from `handedOver` until the user types them. */
+  /** The reinvested units. Until typed, they are calculated from `handedOver`, a total from another page. */
   quantity?: string
   handedOver: string
 }
 
-/** Empty unless the number is positive. */
 export const positiveText = (value: number, decimals: number) =>
   value > 0 && Number.isFinite(value) ? figureText(value, decimals) : ''
 

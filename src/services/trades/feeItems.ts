@@ -12,7 +12,7 @@ export interface FeeItemPrefs {
   labels: Record<string, string>
 }
 
-/** A row in the form for these settings. */
+/** A row in the form for the fee items. */
 export interface FeeItemRow {
   key: string
   label: string

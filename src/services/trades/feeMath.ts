@@ -17,7 +17,7 @@ interface FundFacts {
 
 const toNumber = (value: NumberInput): number => (value === undefined ? Number.NaN : Number(value))
 
-/** Only these funds have a subscription fee rate. */
+/** Whether the asset is an off-exchange fund. Only these have a subscription fee rate. */
 export function isOffExchangeFund(asset: FundFacts | null | undefined): boolean {
   if (!asset || asset.type !== 'fund') return false
   const isCustom = asset.is_custom ?? asset.isCustom

@@ -1,13 +1,13 @@
 import { calcFeeRatePercent, roundRate2 } from './buyEntryMode'
 import { formatRateValue } from './feeMath'
 
-/** Suggests saving the rate that results from a typed fee as the fund's default. */
+/** A suggestion to save the rate that results from a typed fee as the fund's default. */
 export interface FeeRateSuggestion {
   /** "discover": no rate is stored and no fee typed; "set": no rate is stored; "update": another rate is stored. */
   kind: 'discover' | 'set' | 'update'
   rate: number | null
   display: string
-  /** The stored rate, for "update". */
+  /** The stored rate; only set if the kind is "update". */
   current: string
 }
 

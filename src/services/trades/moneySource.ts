@@ -10,7 +10,7 @@ export type MoneySource = { kind: 'unset' } | { kind: 'none' } | { kind: 'asset'
 export const unsetSource: MoneySource = { kind: 'unset' }
 export const noSource: MoneySource = { kind: 'none' }
 
-/** The fields of a request. When editing, null clears the stored account. */
+/** The payment account in a request; without one, both fields are missing. */
 export interface SourceIds {
   linked_asset_id?: string
   cash_account_id?: string
@@ -28,8 +28,8 @@ export function storedSource(entry: { [Key in keyof SourceIds]?: string | null }
 }
 
 /**
- * The proposal until the user chooses: the default of the holding, or else its cash account. Without settings of its
- * own, the holding uses the general ones.
+ * The payment account proposed until the user chooses one: the holding's default, or else the cash account if the
+ * settings link them.
  */
 export function proposedSource(
   asset: Partial<Asset>,

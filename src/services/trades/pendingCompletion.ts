@@ -7,7 +7,7 @@ import { sourceIds, type MoneySource } from './moneySource'
 import { weekdayOf } from './recordDates'
 import { figureText, type TypedTrade } from './trade'
 
-/** A detail of an order that waits for its price; `quiet` if it is unknown. */
+/** A detail of an order that waits for its price. `quiet`: the text stands for a missing value. */
 export interface PendingRow {
   label: string
   text: string
@@ -57,7 +57,7 @@ export function pendingView(order: PendingTransaction, price: string): PendingRo
   ]
 }
 
-/** The initial form. The amount of a purchase is fixed; the quantity depends on the fee. */
+/** The initial form for completing an order. The amount of a purchase is fixed; the quantity depends on the fee. */
 export function orderedTrade(order: PendingTransaction, price: string): Partial<TypedTrade> {
   const { amount, quantity, fee } = order
   const figures = {
@@ -74,7 +74,7 @@ export function orderedTrade(order: PendingTransaction, price: string): Partial<
   }
 }
 
-/** The texts in the form. */
+/** What the user types to complete an order. */
 export interface Completion {
   price: string
   quantity: string
@@ -126,7 +126,7 @@ export function toPendingChange(
   }
 }
 
-/** The resulting transaction, for the preview. */
+/** The transaction that the order becomes, for the preview. */
 export function completedTrade(
   order: PendingTransaction,
   form: Completion,

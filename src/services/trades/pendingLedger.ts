@@ -25,13 +25,13 @@ export interface LedgerRow {
   code?: string
   portfolio?: string
   day: string
-  /** Whether it can be completed, or its result. */
+  /** The order's status, e.g. "可补全" or "已撤销"; empty if the user completed it. */
   state: string
   isReady?: boolean
   amount: string
   details: string[]
   isRevoked?: boolean
-  /** Why it hasn't been executed. */
+  /** The reason why the order couldn't be executed. */
   problem?: string
 }
 
@@ -81,7 +81,7 @@ export function completedRow(entry: PendingTransactionRecord): LedgerRow {
   }
 }
 
-/** The number of days since it was completed; "" if unknown. */
+/** The number of days since an order was completed; "" if unknown. */
 export function daysSince(time: string | undefined, now: number): number | '' {
   const date = parseServerDate(time)
   return date ? Math.max(0, Math.floor((now - date.getTime()) / 86_400_000)) : ''

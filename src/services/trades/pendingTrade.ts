@@ -35,7 +35,7 @@ export function toPendingPayload(form: PendingForm): PendingTransactionPayload {
   }
 }
 
-/** Whether an equal order exists. */
+/** Whether a waiting order is equal to the new one. */
 export function isSameOrder(entry: PendingTransaction, order: PendingTransactionPayload): boolean {
   const { asset_id, direction, nav_date } = order
   const figure = direction === 'buy' ? 'amount' : 'quantity'

@@ -1,11 +1,11 @@
 import type { SimpleAsset } from '@/api/catalogue'
 import type { AssetGroup } from '@/services/assets/assetGroups'
 
-/** The holdings in the sheet for quickly recording a trade. */
+/** The search in the sheet for quickly recording a trade. */
 
 const normalize = (text: string | null | undefined) => (text ?? '').trim().toLowerCase()
 
-/** Searches by name or code, but not by the user's own names. */
+/** Searches by name or code, but not by alias. */
 export function searchGroups(groups: AssetGroup<SimpleAsset>[], keyword: string): AssetGroup<SimpleAsset>[] {
   const searchText = normalize(keyword)
   if (!searchText) return groups

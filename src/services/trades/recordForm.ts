@@ -62,7 +62,7 @@ export const holdingOf = (form: RecordForm) => form.held ?? numberOrZero(form.as
 /** The maximum number of days between the sale of all units and the last dividend. */
 const maxDaysUntilPaid = 30
 
-/** Whether this is a dividend after all units were sold. The quantity held on its date counts then. */
+/** Whether this is a dividend paid after all units were sold. It can be saved without a current position. */
 export const isPaidAfterSale = ({ type, date, asset: { cleared_date } }: RecordForm): boolean =>
   type === 'dividend' && Boolean(cleared_date) && daysBetween(cleared_date!, date) <= maxDaysUntilPaid
 
@@ -88,7 +88,6 @@ export function isForeign({ asset }: RecordForm): boolean {
   return Boolean(asset.original_currency) && asset.original_currency !== 'CNY'
 }
 
-/** Which rows of the form are visible. */
 export function shownRows(form: RecordForm) {
   const isDividend = form.type === 'dividend'
   const isCash = isCashDividend(form)
@@ -120,7 +119,7 @@ export function shownRows(form: RecordForm) {
 export function canPreview(form: RecordForm): boolean {
   const isFilled = (...texts: string[]) => texts.every((text) => text.trim() !== '')
   if (!form.date) return false
-  // Enabled for invalid numbers, so that pressing the button shows the error.
+  // The button is enabled for invalid numbers, so that pressing it shows the error.
   if (findMalformedField(form)) return true
   if (isHkTrade(form)) return isFilled(form.hkTradeAmount, form.price, form.quantity)
   if (!isFilled(form.originalAmount)) return false
@@ -157,7 +156,7 @@ export function findMalformedField(form: RecordForm): string | undefined {
 export const dividendTaxProblem = (form: RecordForm): string | undefined =>
   isCashDividend(form) ? receivedProblem(amountOf(form), form.dividendActualAmount, form.taxInput) : undefined
 
-/** By how much the three amounts of a contract note differ; 0 while one is missing. */
+/** By how much the total of a contract note differs from amount and fees; 0 while the total isn't typed. */
 export function contractNoteGap(form: RecordForm): number {
   if (!isHkTrade(form)) return 0
   return noteDifference(
@@ -178,7 +177,7 @@ export function oversold(form: RecordForm): number {
   return Math.max(0, round(numberOrZero(form.quantity), 4) - round(held, 4))
 }
 
-/** How the entry changes the payment account, in the displayed currency. */
+/** The amount that the entry adds to the payment account or takes from it, in the displayed currency. */
 export function movedMoney(form: RecordForm): number {
   if (isHkTrade(form)) {
     const trade = numberOrZero(form.hkTradeAmount)
@@ -193,7 +192,7 @@ export function toPayload(form: RecordForm) {
   const { hkFeeDetail: fees, type } = form
   return buildTransactionPayload({
     ...form,
-    // The fees may have been typed before the type was changed.
+    // Updates the direction, as the fees may have been typed before the type was changed.
     hkFeeDetail: fees && { ...fees, direction: type === 'sell' ? 'sell' : 'buy' },
     exchangeRate: form.exchangeRate ?? undefined,
     hkConnect: isHkConnect(form),

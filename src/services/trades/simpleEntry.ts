@@ -57,7 +57,7 @@ export function simpleProblem(form: SimpleForm): string {
   return (simpleAmount(form) ?? positive(form.amount)) ? '' : '金额需大于 0'
 }
 
-/** With price and quantity, it becomes a complete transaction. */
+/** With price and quantity, the backend stores a complete transaction instead of a simple entry. */
 export function toBackfillItem(form: SimpleForm): BackfillItem {
   const amount = simpleAmount(form)
   const remark = form.remark.trim()

@@ -34,7 +34,7 @@ export interface ContractNote {
 
 export const nothingTyped = (): TypedTrade => ({ leading: 'quantity', size: '', note: {}, noteItems: null })
 
-/** The other data on which the calculation depends. */
+/** The data besides `TypedTrade` from which quantity, amount and fee are calculated. */
 export interface TradeBasis {
   type: TransactionType
   asset: Partial<Asset>
@@ -42,7 +42,6 @@ export interface TradeBasis {
   price: string
 }
 
-/** Formats a calculated number for a field. */
 export const figureText = (value: number, decimals: number) => round(value, decimals).toFixed(decimals)
 const fixedText = (value: number | null | undefined, decimals: number) =>
   value ? figureText(value, decimals) : ''

@@ -15,7 +15,6 @@ export interface DetailRow {
   label: string
   text: string
   isOwn?: boolean
-  /** The main figure of the page. */
   isMain?: boolean
 }
 
@@ -62,7 +61,7 @@ function amountRows(entry: TransactionDetail): DetailRow[] {
   ]
 }
 
-/** For an adjustment: how many units were added or removed. */
+/** The quantity of an entry; for an adjustment, how many units were added or removed. */
 function unitRows(entry: TransactionDetail): DetailRow[] {
   const units = Number(entry.quantity) || 0
   const { name } = getAssetUnit(entry.asset_info.type)
@@ -92,7 +91,7 @@ export function detailRows(entry: TransactionDetail, hidesNames = false): Detail
   ]
 }
 
-/** A baseline is in the holding's currency, even if its trades are paid in another one. */
+/** The rows of a baseline. Its amounts are in the holding's currency, even if trades are paid in another one. */
 export function baselineRows(entry: TransactionDetail, hidesNames = false): DetailRow[] {
   const { asset_info: asset, anchor_info: anchor } = entry
   const currency = getOriginalCurrency(entry.original_currency ? entry : asset)

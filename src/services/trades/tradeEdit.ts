@@ -32,7 +32,7 @@ const isTrade = ({ type }: Pick<TradeEdit, 'type'>) => type === 'buy' || type ==
 const isCashDividend = ({ type, dividendType }: TradeEdit) => type === 'dividend' && dividendType === 'cash'
 const isHkTrade = (edit: TradeEdit) => edit.isHkConnect && isTrade(edit)
 
-/** At least `decimals` decimals, and all that the number has. */
+/** Formats a number with all its decimals, but at least `decimals`. */
 function exactText(value: number | null | undefined, decimals: number): string {
   const number = round(Number(value) || 0, 8)
   return (String(number).split('.')[1] ?? '').length > decimals ? String(number) : number.toFixed(decimals)
@@ -115,7 +115,9 @@ export function toChange(edit: TradeEdit, rate: number): Partial<TransactionPayl
   }
 }
 
-/** By how much the changed sale exceeds the quantity held without it; 0 if it doesn't. */
+/**
+ * `held`: the holding's quantity without this sale. `excess`: by how much the new quantity exceeds it, at least 0.
+ */
 export function oversoldBy(entry: TransactionDetail, quantity: string): { held: number; excess: number } {
   const held = round((Number(entry.asset_info.quantity) || 0) + (Number(entry.quantity) || 0), 4)
   const isSale = entry.type === 'sell' && !entry.asset_info.is_custom

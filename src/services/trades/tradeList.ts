@@ -55,7 +55,7 @@ function dayLabel(key: string): string {
 
 const monthTitle = (key: string) => `${key.slice(0, 4)}年${Number(key.slice(5, 7))}月`
 
-/** In the order of the list. Entries of the same day are combined, even if they aren't adjacent. */
+/** Groups transactions by year, month and day, in the order of the list. Days needn't be adjacent in it. */
 export function tradesByYear(entries: Transaction[]): TradeYear[] {
   const years = new Map<string, TradeYear>()
   const months = new Map<string, TradeMonth & { kinds: Map<string, number> }>()

@@ -4,7 +4,6 @@ import { getOriginalCurrency, isCnySettled } from '@/services/assets/holdingMone
 import { formatMoney } from '@/utils/format'
 import { getOriginalFee } from './transactionLabels'
 
-/** An amount with its currency. */
 export interface TradeMoney {
   value: number
   currency: string
@@ -32,13 +31,13 @@ export function tradeAmountIn(entry: Partial<Transaction>, currency: string): nu
 }
 
 /**
- * The gross amount of a dividend in another currency. It is stored in the currency in which the holding was settled
- * then. 0 if unknown.
+ * Converts the gross amount of a dividend; 0 if unknown. Ignores `is_hk_connect`, which may have changed since the
+ * amount was stored.
  */
 export const grossAmountIn = ({ gross_amount: gross, ...entry }: Partial<Transaction>, currency: string) =>
   round(tradeAmountIn({ ...entry, is_hk_connect: false, amount: gross, original_amount: gross }, currency), 2)
 
-/** The fee, in the same currency if known. An `original_fee` of 0 is a real 0. */
+/** The fee, in the currency of `tradeAmount` if possible. An `original_fee` of 0 is a real 0. */
 export function tradeFee(entry: Partial<Transaction>): TradeMoney {
   const { fee, original_fee: own, exchange_rate: rate } = entry
   const ownMoney = { value: valueOf(own), currency: getOriginalCurrency(entry) }

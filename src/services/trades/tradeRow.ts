@@ -15,7 +15,7 @@ export interface TradeRow {
   badge: string
   label: string
   tags: string[]
-  /** Quantity and price, possibly with amounts. */
+  /** Quantity and price; empty for a cash dividend. */
   details: string[]
   amount: string
   /** Below the amount; empty without a fee. */
@@ -52,11 +52,11 @@ export function holdingRow(entry: Transaction): TradeRow {
   }
 }
 
-/** The remark of a counterpart contains the name of the traded holding, so it is hidden with names. */
+/** The remark of an entry created by another holding's trade names that holding, so it is hidden with names. */
 export const remarkOf = ({ remark, linked_role }: Transaction, hidesNames: boolean) =>
   hidesNames && linked_role === 'counterpart' ? '' : readCorrection(remark).note
 
-/** Sale orders and adjustments show their quantity instead of the amount, so it isn't repeated. */
+/** The units for a row's details; 0 for sale orders and adjustments, whose units are shown in place of the amount. */
 const unitsOf = ({ type, is_pending, quantity }: Transaction) =>
   type === 'adjustment' || (is_pending && type === 'sell') ? 0 : Number(quantity) || 0
 

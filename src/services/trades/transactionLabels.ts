@@ -50,7 +50,7 @@ export function dateKindOf(asset?: DatedAsset | null, type?: string): { dateKind
 
 const marketCodes: Record<string, MarketCode> = { A股: 'a', 港股: 'hk', 美股: 'us', hk: 'hk', us: 'us' }
 
-/** Holdings contain the market's code, the catalogue its name. */
+/** Accepts a market's code, as in holdings, or its name, as in the catalogue. */
 export function toMarketCode(market: string | null | undefined): MarketCode {
   return marketCodes[market ?? ''] ?? 'a'
 }

@@ -26,7 +26,7 @@ export interface TransactionForm {
   source?: MoneySource
   /** In the asset's currency, i.e. HKD for Hong Kong Connect. */
   price?: TypedValue
-  /** The id of a known dividend. */
+  /** The id of the dividend in the market data; "own" if the user has said that this is a different dividend. */
   dividendId?: string
   /** The amount of a cash dividend after tax. */
   dividendActualAmount?: TypedValue
@@ -126,13 +126,13 @@ function quantityCorrection(form: TransactionForm) {
 
 const isCashDividend = (form: TransactionForm) => form.type === 'dividend' && form.dividendType === 'cash'
 
-/** The amount moved; for a cash dividend, the received amount if typed. */
+/** The amount paid or received. For a cash dividend, the amount after tax if typed. */
 function movedAmount(form: TransactionForm): number {
   const received = isCashDividend(form) ? numberOrZero(form.dividendActualAmount) : 0
   return received > 0 ? received : numberOrZero(form.originalAmount)
 }
 
-/** Typed in CNY. The exchange rate is that of the dividend's date. */
+/** Amounts are typed in CNY, and converted with the exchange rate of the dividend's date. */
 function hkConnectDividend(form: TransactionForm) {
   const rate = rateOf(form)
   const amount = movedAmount(form)

@@ -15,11 +15,11 @@ export interface PreviewRow {
   /** Shown after the text, e.g. a change. */
   note?: string
   tone?: Tone
-  /** A missing choice or a hint. */
+  /** Grey, for a missing choice or a hint. */
   muted?: boolean
   /** A figure of the holding, not typed by the user, so it is masked if amounts are hidden. */
   held?: boolean
-  /** The status of the figure beside the label. */
+  /** How reliable the figure is, shown beside the label. */
   status?: ProfitStatus
 }
 

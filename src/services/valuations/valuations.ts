@@ -19,7 +19,7 @@ export function changeText({ change, change_pct }: Change, hide: (text: string) 
   return { text: hide(change_pct == null ? amountText(change) : rateText(change_pct)), tone: toneOf(change) }
 }
 
-/** The complete text below the current value. */
+/** E.g. "较上次 +5% (+100.00)", below the current value. */
 export function latestChange({ change, change_pct }: Change, hide: (text: string) => string) {
   if (change == null) return { text: '首次估值', tone: undefined }
   const amount = hide(amountText(change))
