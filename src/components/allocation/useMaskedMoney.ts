@@ -1,7 +1,7 @@
 import { useDesensitize } from '@/composables/useDesensitize'
 import { amountText, type WithAmount } from '@/services/allocation/figures'
 
-/** Formats the amounts of a record in its currency, masked if the user hides amounts; "--" for a missing amount. */
+/** Formats an amount of a record in `currency`: masked if the user hides amounts, "--" if it is missing. */
 export function useMaskedMoney(currency: () => string | undefined) {
   const { maskFormatted } = useDesensitize()
   return <Name extends string>(record: WithAmount<Name>, name: Name): string => {

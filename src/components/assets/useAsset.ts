@@ -24,7 +24,7 @@ export function useAsset(opened: () => OpenedAsset | undefined) {
       read(params, path) {
         const asset = opened()
         if (!asset || !('name' in asset) || asset.id !== params.id) return last.read(params, path)
-        // The response lacks the share that lists calculate: drop it, so that it doesn't disappear later.
+        // Drop the holding's share of its portfolio: the response doesn't contain it, so it would disappear.
         return { ...asset, ratioStr: undefined }
       },
     },

@@ -30,7 +30,6 @@ export function useAssetDetailDrawer() {
     openAssetDetail: (asset: Asset | string, title?: string) =>
       assetDetailDrawer.value?.open(typeof asset === 'string' ? { id: asset, title } : asset),
     onDrawerEditAction,
-    /** Event handlers for the drawer's `v-on`. */
     drawerListeners: {
       'update-cost': onDrawerEditAction,
       'add-cumulative-pnl': onDrawerEditAction,

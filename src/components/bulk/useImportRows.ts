@@ -83,7 +83,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     assetId?: string
     mode: 'full' | 'auto'
     remarkOf?: (row: ImportRow) => string
-    /** Texts that replace `importProblem`'s in the toast; the row keeps the original. */
+    /** Other texts for the toast, by the text from `importProblem`, which the row still shows. */
     words?: Record<string, string>
   }): Promise<SavedGroup[]> {
     const ticked = selected.value
@@ -120,7 +120,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     return groups
   }
 
-  /** Saved rows leave the list; the others stay with the user's corrections. */
+  /** Saves the rows of one holding and removes them from the list. If that fails, they stay with all corrections. */
   async function saveGroup(
     assetId: string,
     rowsOfAsset: ImportRow[],

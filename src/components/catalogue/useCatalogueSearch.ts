@@ -37,7 +37,7 @@ export function useCatalogueSearch(pause = typingPause) {
   )
   onScopeDispose(() => clearTimeout(timer))
 
-  /** Searches without waiting for a pause; refetches if the keyword is the same. */
+  /** Searches without waiting for a pause; refetches if the keyword hasn't changed. */
   function search(): void {
     clearTimeout(timer)
     if (searched.value === text.value) void query.reload()

@@ -16,7 +16,7 @@ export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChar
     charts.data.value?.find(({ id }) => String(id) === chartId)?.name || '未命名图表'
 
   const rows = computed(() => pinned.value.map((id) => ({ id, name: nameOf(id) })))
-  /** Without hidden and deleted charts. */
+  /** The charts on the home tab: pinned, and neither hidden nor deleted. */
   const shown = computed(() =>
     rows.value.flatMap(
       ({ id }) => charts.data.value?.find((chart) => chart.id === id && !chart.is_hidden) ?? [],

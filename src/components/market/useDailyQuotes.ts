@@ -7,7 +7,7 @@ import { analytics } from '@/utils/analytics'
 import { call, type CallOptions } from '@/utils/call'
 import { devicePersister } from '@/utils/devicePersister'
 
-/** Today's quotes, for two pages. `report` returns what the page adds to the usage statistics of each response. */
+/** Today's quotes, for the users' and the operators' page. `report` returns details for usage statistics. */
 export function useDailyQuotes(report: (quotes: DailyQuotes) => object) {
   let isForced = false
 

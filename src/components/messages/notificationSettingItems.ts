@@ -1,6 +1,6 @@
 import type { SettingSwitch } from '@/components/controls/setting-switch-list/settingSwitch'
 
-/** Notifications about the jobs that add transactions automatically. */
+/** The switches for notifications about jobs that add transactions automatically. */
 export const notificationSettingItems: SettingSwitch[] = [
   {
     key: 'notifyRecurringPlan',

@@ -3,7 +3,7 @@ import { phoneHost } from '@/platform/host'
 import { openHelp } from '@/services/help/helpUrl'
 import { isStoreAddress } from '@/utils/webAddress'
 
-/** Opens the first address that the phone can open, or else explains how to update. */
+/** Opens the first app store address that the phone can open. If there is none, explains how to update the app. */
 export async function openStore(addresses: (string | undefined)[]): Promise<void> {
   for (const address of addresses) {
     if (!isStoreAddress(address)) continue

@@ -47,7 +47,7 @@ export function usePendingVersion({ showsNotes = false } = {}) {
     return response && ((response.has_update && response.version_info) || null)
   })
 
-  /** A browser always runs the latest version. */
+  /** The version in use; in browsers that is always the latest. */
   const current = computed(() => {
     const { current_version_info: own, latest_version_info: latest } = check.data.value ?? {}
     return (isInstalledApp() ? own : latest) ?? null

@@ -2,9 +2,9 @@ import { showDialog } from '@/platform/dialogs'
 import { invalidateQueries } from '@/utils/queryCache'
 
 /**
- * Asks an operator to confirm a write if another operator has made a change meanwhile. `look` describes that change,
- * or returns undefined if there is none. If `look` fails, continue: the write itself will report an error. After a
- * change, the data that `write` affects is refetched.
+ * Asks an operator to confirm a write if another operator has made a change meanwhile, and refetches the data that
+ * `write` affects. `look` describes that change, or returns undefined if there is none. If `look` fails, continue:
+ * the write itself will report an error.
  */
 export async function confirmConcurrentChange(
   write: { path: string },

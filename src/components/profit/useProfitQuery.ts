@@ -7,7 +7,7 @@ import { devicePersister } from '@/utils/devicePersister'
 export const staleTime = 30 * 60_000
 
 interface Options<Params> {
-  /** Names the copy on this device, if several parts of a page use the same endpoint. */
+  /** The name of the stored copy, if several parts of a page use the same endpoint. */
   copy?: string
   /** Whether to keep showing the previous data if the request fails. */
   keeps?: (params: Params) => boolean

@@ -16,7 +16,9 @@ async function fetchLinked({ ids }: { ids: string[] }, display: CallOptions): Pr
   return entries.flat().flatMap(({ transaction_id: id }) => id || [])
 }
 
-/** Which transactions changed a cash account. While more rows are loading, the known ones remain. */
+/**
+ * Returns which transactions changed a cash account. While data for more rows is loading, the previous marks remain.
+ */
 export function useCashLinkedMarks(entries: () => Transaction[]) {
   const query = useQuery(
     fetchLinked,

@@ -23,7 +23,7 @@ export function useDividendTaxCalc(getGross: () => number) {
   const autoTax = computed(() => derive('actual', actualInput.value))
   const effectiveActual = computed(() => (activeField.value === 'tax' ? autoActual.value : actualInput.value))
 
-  /** The user now types in the other field: start with its calculated value. */
+  /** Makes the tax editable, starting with its calculated value. */
   function onTaxInput() {
     if (activeField.value === 'tax') return
     const shown = autoTax.value

@@ -9,7 +9,6 @@ import { showSuccess } from '@/utils/toast'
 
 interface FeeRatePrompt {
   suggestion: FeeRateSuggestion
-  /** Saves the rate. */
   save: (rate: number, context: MutationContext) => unknown
   placeholder?: string
   /** Called if the user confirms an empty field. */

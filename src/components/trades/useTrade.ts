@@ -36,7 +36,6 @@ export function useTrade(options: {
   orderDay?: () => string
   /** The values of a stored transaction or order. No date is suggested then. */
   stored?: Partial<TypedTrade>
-  /** False for types that are recorded without a price. */
   needsPrice?: (type: TransactionType) => boolean
 }) {
   const { orderDay } = options
@@ -44,8 +43,6 @@ export function useTrade(options: {
   const type = shallowRef<TransactionType>(options.type ?? 'buy')
   const today = computed(getTodayString)
   const typed: TypedTrade = reactive({ ...nothingTyped(), date: options.day, ...options.stored })
-
-  // Day and price
 
   const datedAsset = () => (orderDay ? undefined : options.asset())
   const dates = useTradeDates({
@@ -99,10 +96,8 @@ export function useTrade(options: {
     () => (asset.value.id ? date.value : undefined),
   )
 
-  // Size and fee
-
   const entryMode = shallowRef(getBuyEntryMode())
-  /** Which figure the user types for a purchase; for a sale, either. */
+  /** Which figure the form asks for first; the other one is calculated from it. */
   const defaultLeading = (kind: TransactionType) => {
     const byAmount = orderDay ? kind === 'buy' : entryMode.value === 'amount' && !asset.value.is_hk_connect
     return kind === 'buy' && byAmount ? 'amount' : 'quantity'
@@ -124,7 +119,7 @@ export function useTrade(options: {
       },
     })
 
-  /** Changes a setting and keeps the trade's figures, although another one may be the typed one afterwards. */
+  /** Changes the type or entry mode. The figure that the form then asks for first keeps its shown value. */
   function changeDirection(change: () => void) {
     const before = { ...figures.value }
     change()
@@ -144,8 +139,7 @@ export function useTrade(options: {
     setBuyEntryMode(entryMode.value)
   }
 
-  // Hong Kong Connect
-
+  // The amounts of a Hong Kong Connect trade's contract note.
   const note = computed(() => completeNote(typed.note, type.value))
   const noteFigure = (name: keyof ContractNote) =>
     computed({
@@ -173,7 +167,7 @@ export function useTrade(options: {
     priceOfDay,
     applyPriceOfDay,
     clearPrice: () => void (typed.price = undefined),
-    /** CNY per unit of the asset's currency; null until loaded or if unknown. */
+    /** The exchange rate from the asset's currency to CNY. */
     exchange,
     entryMode,
     toggleEntryMode,

@@ -67,8 +67,7 @@ export function useTradeDates(options: {
   return {
     proposed: computed(() => {
       const proposed = dates.data.value?.proposed ?? ''
-      // The suggested date isn't before the holding's opening or last calibration, which already includes earlier
-      // transactions.
+      // Don't suggest a date before the holding's last baseline, which already includes earlier transactions.
       const since = options.asset()?.position_anchor_price_date?.slice(0, 10) ?? ''
       return proposed && since > proposed ? since : proposed
     }),

@@ -4,14 +4,14 @@ import { showToast } from '@/platform/dialogs'
 import { call } from '@/utils/call'
 import { serverReason } from '@/utils/toast'
 
-/** Has the backend fetch a holding's latest price. */
+/** Asks the backend to fetch a holding's latest price. */
 export function usePriceRefresh(asset: () => Pick<Asset, 'id'>) {
   const isRefreshing = shallowRef(false)
 
   async function refresh(): Promise<void> {
     if (isRefreshing.value) return
     isRefreshing.value = true
-    // Not sent by `useMutation`: after a lost response, a second request does no harm.
+    // Without `useMutation`, which prevents duplicate writes: refreshing a price twice does no harm.
     const title = await refreshPrice(asset().id).catch((failure: unknown) => {
       console.warn('[Price] 刷新失败:', failure)
       return serverReason(failure) || '刷新失败'

@@ -78,8 +78,8 @@ export function useCashLink({ item, save }: ShownHolding) {
     return change(
       { mode: 'asset', linked_asset_name: getAssetAliasOrName(linked), linked_asset_id: linked.id },
       async (id, context) => {
-        // Resetting the holding's cash mode also removes its linked asset: do it before linking, in every attempt,
-        // and restore the mode if linking fails.
+        // First reset the holding's cash mode, also in a retry: the reset removes any linked asset. If linking fails,
+        // restore the mode.
         const formerMode = former === 'none' || former === 'cash' ? former : undefined
         if (formerMode) await call(setCashLink, { id, body: { mode: 'inherit' } }, silent)
         try {
@@ -104,8 +104,8 @@ export function useCashLink({ item, save }: ShownHolding) {
     ),
     cashAccount,
     /**
-     * Whether the holding can return to the global setting: it differs from that, and the global setting links the
-     * cash account.
+     * Whether to offer the global setting: only if the holding has a setting of its own, and the global setting links
+     * cash accounts.
      */
     canFollow: computed(() => {
       const { mode = 'inherit', global_active, global_link_mode } = link.value ?? {}

@@ -24,7 +24,6 @@ const attributeLabels: Record<Attribute, string> = {
   risk_level: '风险等级',
 }
 
-/** Edits to the attributes of the shown holding. */
 export function useDrawerEdits({ item, save, confirmForHolding }: ShownHolding) {
   const isCatalogue = computed(() => Boolean(item.value?.system_asset_id) && !item.value?.is_custom)
 

@@ -5,7 +5,7 @@ import { showDialog, showToast, type DialogOptions } from '@/platform/dialogs'
 import { useAsset, type OpenedAsset } from '../useAsset'
 
 interface Choice {
-  /** The fields of the holding that the choice changes. */
+  /** The changed fields of the holding, with their new values. */
   change: Partial<Asset>
   send(id: string, context: MutationContext): Promise<unknown>
   done: string

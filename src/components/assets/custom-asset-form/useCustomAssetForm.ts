@@ -40,8 +40,8 @@ export function useCustomAssetForm(portfolioId: () => string) {
   )
 
   /**
-   * `before`: the ids of the portfolio's holdings before this form's first request. Only a newer holding can be a
-   * duplicate from a lost response.
+   * `before`: the ids of the portfolio's holdings before the form was first sent. If the response was lost, only a
+   * holding that isn't among them can come from this form.
    */
   let visit: { before?: Set<string> } = {}
 

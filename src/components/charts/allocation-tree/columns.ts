@@ -18,7 +18,7 @@ interface Cell {
 export interface Column {
   key: string
   title: string
-  /** In layout units. */
+  /** In rpx. */
   width: number
   cell(node: ChartNode, context: CellContext): Cell
 }

@@ -9,7 +9,7 @@ export interface TreeRow {
   level: number
   /** The node names from the top level to this row. */
   names: string[]
-  /** Rows with the same path share their expanded state. */
+  /** The path as a string. Rows with the same path share their expanded state. */
   key: string
   hasChildren: boolean
   expanded: boolean

@@ -25,7 +25,6 @@ export interface ChartView {
   advancedConfig: ChartAdvancedConfig
 }
 
-/** Returns the amount in the display currency if the backend sent one. */
 function displayValue(value: number, displayAmount: number | null | undefined, isForeign: boolean): number {
   return isForeign && displayAmount != null ? displayAmount : value
 }

@@ -39,7 +39,7 @@ export function createChart(element: HTMLElement, appearance: string): Chart {
   return init(element, chartDefaults(appearance))
 }
 
-/** Defaults for what neither the app nor the page sets. */
+/** The chart library's theme: defaults for settings that a chart's options don't contain. */
 function chartDefaults(appearance: string) {
   const isDark = appearance === 'dark'
   const { axisLabel, labelText, axisLine, ground } = getChartTheme(appearance)
@@ -114,7 +114,7 @@ export function nearestInPlot(chart: Chart, x: number, y: number): { x: number; 
   return { x: clampInto(x, plot.x, plot.width), y: clampInto(y, plot.y, plot.height) }
 }
 
-/** The item at a point. For pies and rings, also finds the sector whose angle contains a point beside it. */
+/** Returns the item drawn at a point, or else the pie or ring sector that contains the point. */
 export function findItemAt(chart: Chart, x: number, y: number): ChartItem | undefined {
   const { target, topTarget } = chart.getZr().handler.findHover(x, y)
   for (const start of [target, topTarget]) {

@@ -8,7 +8,7 @@ interface Settings {
   container: Ref<HTMLElement | null>
   /** Whether the chart's page is in front. */
   visible: () => boolean
-  /** Loads the chart library. Not subject to the timeout, as the network may be slow. */
+  /** Loads the chart library. The timeout only applies to `create`, as the network may be slow. */
   load: () => Promise<unknown> | undefined
   create: () => Promise<Chart | undefined> | undefined
   /** Called once the chart has been created, to draw it. */
@@ -49,7 +49,7 @@ export function useChartLifecycle({ name, container, visible, load, create, onSt
     { rootMargin: '200px 0px' },
   )
   function approach() {
-    // While a page loads, charts pass through the screen that end up below it.
+    // Check again: while a page loads, charts may be on the screen for a moment before they move below it.
     if (!isInView || isNear) return
     isNear = true
     viewObserver.disconnect()
@@ -128,7 +128,6 @@ export function useChartLifecycle({ name, container, visible, load, create, onSt
     chart.value = undefined
   }
 
-  /** Starts again with a new canvas. */
   function remount() {
     disposeChart()
     canvasKey.value++

@@ -196,8 +196,8 @@ function isSameItem(item: ChartItem, other?: ChartItem): boolean {
 }
 
 /**
- * Converts a point of the screen to the chart's coordinates. The chart may be rotated to landscape, which its own
- * width reveals.
+ * Converts a point of the screen to the chart's coordinates. `ownWidth` reveals whether the chart is rotated to
+ * landscape.
  */
 function toChartCoordinates({ x, y }: Point, outline: DOMRect | undefined, ownWidth = 0): Point {
   if (!outline) return { x, y }

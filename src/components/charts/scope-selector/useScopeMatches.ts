@@ -4,7 +4,7 @@ import type { AssetScope } from '@/api/scope'
 import { useQuery } from '@/composables/useQuery'
 import { isScopeComplete } from '@/services/charts/scope'
 
-/** Debounces requests, as users tap several tags in a row. In milliseconds. */
+/** The debounce time in milliseconds, as users tap several tags in a row. */
 const pause = 300
 
 /** The portfolios that currently have the tags of a scope. While `waits` is true, requests are debounced. */

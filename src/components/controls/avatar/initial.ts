@@ -24,7 +24,8 @@ export function initialColor(name: string): string {
   if (!name) return '#CCCCCC'
   let hash = 0
   for (let index = 0; index < name.length; index++) {
-    // `<<` truncates to 32 bits, but the sum may exceed them. Don't truncate it, too: that would change the colours.
+    // `<<` truncates to 32 bits, but the sum may exceed them. Don't truncate the sum, too: that would change the
+    // colours.
     hash = name.charCodeAt(index) + ((hash << 5) - hash)
   }
   return colors[Math.abs(hash) % colors.length]!

@@ -2,8 +2,8 @@ import { shallowRef, watch, type Ref } from 'vue'
 import { showFieldInUse } from '@/platform/window'
 
 /**
- * Animates the sheet's height when its content or the keyboard changes it. Returns the greatest height since it
- * opened, in pixels: the minimum height of a steady sheet.
+ * Animates the sheet's height when its content or the keyboard changes it. If `isSteady`, returns the greatest height
+ * so far, in pixels, as the sheet's minimum height.
  */
 export function useSheetHeight(panel: Readonly<Ref<HTMLElement | null>>, isSteady: () => boolean) {
   const reached = shallowRef(0)
@@ -28,7 +28,7 @@ export function useSheetHeight(panel: Readonly<Ref<HTMLElement | null>>, isStead
 function animateHeight(panel: HTMLElement, from: number, to: number): Animation | undefined {
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return undefined
   const free = { minHeight: 0, maxHeight: 'none' }
-  // The same duration as the sheet's movement with the keyboard.
+  // Takes as long as the sheet's movement with the keyboard.
   const change = panel.animate(
     [
       { ...free, height: `${from}px` },

@@ -1,6 +1,6 @@
 import { daysInMonth } from '@/api/days'
 
-/** Dates are "YYYY-MM-DD", or "" for no date, so that they can be compared as strings. */
+/** In strings, dates are "YYYY-MM-DD", or "" for no date, so that they can be compared. */
 
 export interface CalendarDay {
   year: number
@@ -34,7 +34,7 @@ export function nearestDay(day: CalendarDay, [first, last]: [first: string, last
   return readDate(text < first ? first : text > last ? last : text)!
 }
 
-/** The first and last value of each wheel, given the values of the others. */
+/** The first and last selectable year, month of the chosen year, and day of the chosen month. */
 export function wheelSpans(chosen: CalendarDay, offered: [first: string, last: string]) {
   const first = readDate(offered[0])!
   const last = readDate(offered[1])!

@@ -1,6 +1,6 @@
 import { onBeforeUnmount } from 'vue'
 
-/** Calls `act` on a long press, and ignores the click event that follows it. */
+/** Calls `act` on a long press. `wasHeld` tells the click handler to ignore the click that follows. */
 export function useLongPress(act: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let held = false

@@ -1,6 +1,6 @@
 /**
- * Returns the gap between items with which the end of the row cuts one in half, as a hint that it scrolls; 0 if all
- * items fit.
+ * Returns a gap between items, so that the end of the row cuts an item in half, as a hint that the row scrolls.
+ * Returns 0 if all items fit.
  */
 export function halfCutGap(widths: readonly number[], room: number): number {
   let before = 0

@@ -28,7 +28,7 @@ export interface SettingSwitch {
   storeSetter?: `set${Capitalize<Flag>}` & keyof UserStore
   trackEvent?: string
   onChanged?: (on: boolean) => void
-  /** Called before switching on; false prevents it, after an explanation to the user. */
+  /** Whether the setting may be switched on. If not, the function tells the user why. */
   enableGuard?: () => Promise<boolean>
   disabledTip?: string | (() => string)
   silentToast?: boolean

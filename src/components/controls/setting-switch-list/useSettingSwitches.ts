@@ -10,7 +10,7 @@ interface Inputs {
   externalValues: Record<string, unknown>
 }
 
-/** "setHideAssets" sets `hideAssets`. */
+/** Returns e.g. "hideAssets" for "setHideAssets". */
 const flagOf = (setter: NonNullable<SettingSwitch['storeSetter']>) =>
   (setter.charAt(3).toLowerCase() + setter.slice(4)) as Flag
 

@@ -21,7 +21,7 @@ const terms = new Set(
 export function wordsOf(text: string): string[] {
   const words: string[] = []
   for (const { segment, index } of segmenter?.segment(text) ?? [{ segment: text, index: 0 }]) {
-    // A fund's name ends with the letter of its share class.
+    // The letter at the end of a fund's name is its share class: keep it with the word before.
     const isClass = /^[A-Z]$/.test(segment) && index === text.length - 1
     const last = words.at(-1)
     if (

@@ -50,7 +50,7 @@ const anchorOf = (anchors: PriceAnchor[] | undefined, direction: AnchorDirection
 
 type Typed = Record<AnchorDirection, Partial<AnchorFields>>
 
-/** The form for the target prices of a listed holding: one to buy at and one to sell at. */
+/** The form for a holding's target prices: one to buy at and one to sell at. */
 export function usePriceAnchors() {
   /** The holding that the sheet shows. */
   const opened = shallowRef<Asset>()
@@ -58,7 +58,7 @@ export function usePriceAnchors() {
   const anchors = useQuery(getPriceAnchors, () => opened.value && { id: opened.value.id })
 
   const sheet = useFormSheet({
-    /** Only the fields that the user has changed; the others show the stored values. */
+    /** The form only contains the fields that the user has changed. All others show the stored values. */
     fill: (_: Asset): Typed => ({ buy: {}, sell: {} }),
     problem(typed) {
       const field = directions.find((direction) => isWrong(typed[direction].price))
@@ -76,7 +76,7 @@ export function usePriceAnchors() {
         name: '价格锚点',
         draft: { id, ...typed },
         async send(context) {
-          // Refetch first: an earlier attempt may have stored one of the two prices, and another device either.
+          // Refetch first: an earlier attempt or another device may already have stored one of the prices.
           const stored = await call(getPriceAnchors, { id }, silent)
           for (const direction of directions) {
             const anchor = anchorOf(stored, direction)

@@ -1,4 +1,4 @@
-/** A character of a portfolio's badge with its square cell, in layout units. */
+/** A character of a portfolio's badge with its square cell, in rpx. */
 export interface Glyph {
   character: string
   left: number

@@ -33,8 +33,8 @@ function move(page: RendererElement, name: string, done: () => void): void {
 }
 
 /**
- * Animates its children as they enter and leave, with the classes of the style sheet. Vue's TransitionGroup also
- * measures their positions: that forces a layout of all pages and delays the new one.
+ * Animates pages as they enter and leave, by adding CSS classes. Vue's TransitionGroup also measures their positions:
+ * that forces a layout of all pages and delays the new page.
  */
 export const PageMotion = defineComponent({
   props: {

@@ -9,7 +9,7 @@ import { afterFrame } from '@/platform/window'
 export function usePageFocus(frame: Readonly<Ref<HTMLElement | null>>, inFront: () => boolean): void {
   let lastFocused: Element | null = null
 
-  /** Whether neither the page nor a dialog above it has the focus already. */
+  /** Whether the focus is neither in the page nor in a dialog above it. */
   const isFocusFree = () => {
     const { activeElement } = document
     return (

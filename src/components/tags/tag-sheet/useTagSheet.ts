@@ -4,7 +4,7 @@ import type { QueryResult } from '@/composables/useQuery'
 import type { TagSelection } from '@/services/tags/tags'
 import { mergeEdits } from '@/utils/mergeEdits'
 
-/** The state of a tag sheet: the stored tags of one subject, or the user's choice. */
+/** The state of a tag sheet: the tags of `subject`, e.g. a portfolio, as stored or as changed by the user. */
 export function useTagSheet<Subject, Types, Stored>(
   subject: ShallowRef<Subject | undefined>,
   types: QueryResult<unknown, Types>,
@@ -34,13 +34,13 @@ export function useTagSheet<Subject, Types, Stored>(
     show.value = true
   }
   /**
-   * Merges the user's changes into the current tags. All types are saved together, and another device may have
-   * changed the others.
+   * Merges the user's changes into the latest stored tags. Saving replaces the tags of all types, and another device
+   * may have changed some of them.
    */
   async function mergeLatest(): Promise<TagSelection> {
     const edited = selection.value
     const former = chosen.value ? before : edited
-    // Read it before waiting, as the sheet may be opened for another subject meanwhile.
+    // Read the subject before waiting, as the sheet may be opened for another one meanwhile.
     const { value: about } = subject
     const [tagTypes, now] = await Promise.all([types.renew(), stored.renew()])
     const [latest, initial, changed] = [read(now, tagTypes, about), former, edited].map((tags) =>

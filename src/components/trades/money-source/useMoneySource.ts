@@ -8,8 +8,8 @@ import { useCashAccount } from './useCashAccount'
 
 /**
  * The payment account in a form, for `MoneySourceField`: the user's choice, or else the default of the holding.
- * `holding` returns undefined until it is loaded. A new asset has no id yet; it only gets a default for its first
- * purchase, because for an existing position nobody pays now.
+ * `holding` returns undefined until it is loaded. A new asset has no id yet. It only gets a default account for its
+ * first purchase: an existing position was paid for earlier.
  */
 export function useMoneySource(
   holding: () => Partial<Asset> | undefined,

@@ -4,7 +4,7 @@ import { useDesensitize } from '@/composables/useDesensitize'
 import { getAssetAliasOrName } from '@/services/assets/holdingNames'
 import type { MoneySource } from '@/services/trades/moneySource'
 
-/** Texts for a holding that isn't in the list, by the state of the query. */
+/** Shown instead of the name if the holding wasn't found, by the state of the query. */
 const nameless = { waiting: '加载中...', failed: '加载失败', ready: '关联资产已删除', idle: '' }
 
 /** The holding that a money source refers to; undefined for a cash account. */

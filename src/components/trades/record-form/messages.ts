@@ -13,7 +13,7 @@ export function showFormatError(label: string) {
   )
 }
 
-/** Resolves to true if the user confirms that it isn't a duplicate. */
+/** Resolves to true if the user confirms that the new transaction isn't a duplicate. */
 export async function confirmDuplicate(
   duplicate: Omit<SameDayDuplicate, 'existing_amount'>,
 ): Promise<boolean> {

@@ -3,7 +3,7 @@ import type { ChartContext } from './context'
 
 export const hiddenAmount = '****'
 
-/** Formats as "12,346". */
+/** Rounds to a whole amount, e.g. "12,346". */
 export function wholeAmount(value: unknown): string {
   if (value == null || value === '' || !Number.isFinite(Number(value))) return '--'
   const rounded = Math.round(Number(value)) || 0

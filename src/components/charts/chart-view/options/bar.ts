@@ -79,7 +79,7 @@ export function buildBars(
       axisTick: { show: false },
       axisLabel: {
         ...categoryLabel,
-        // Shortened, to leave room for the bars.
+        // Shorten names, to leave room for the bars.
         formatter: (category: string) => shortName(maskCategory(category, context), 9),
       },
     },

@@ -45,7 +45,7 @@ export type DrawnOption = Record<string, unknown>
 
 const itemCharts = ['pie', 'ring', 'sunburst', 'sankey']
 
-/** Whether the chart has items instead of axes. Its tooltip then shows one item. */
+/** Whether the chart has items, e.g. sectors, instead of axes. Its tooltip then shows one item. */
 export function isItemChart(type: string): boolean {
   return itemCharts.includes(type)
 }

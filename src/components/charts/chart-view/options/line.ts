@@ -145,7 +145,7 @@ interface Bounds {
   max?: number
 }
 
-/** Undefined bounds let the library choose. They are set for nearly flat lines, and for marks beyond the data. */
+/** Only returns bounds for nearly flat lines and for marks beyond the data; otherwise the library chooses them. */
 function axisBounds({ lowest, highest }: Range, marks: number[]): Bounds {
   const span = highest - lowest
   const bounds: Bounds = {}

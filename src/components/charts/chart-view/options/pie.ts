@@ -23,7 +23,7 @@ export function buildPie(
 ): DrawnOption {
   const slices = data.series ?? data.data ?? []
   if (!slices.length) return { ...settings, series: [] }
-  // If all values are 0, no slice has a share.
+  // If all values are 0, draw no sectors: the library would draw equal ones.
   const hasShares = slices.some(({ value }) => Number(value) > 0)
   return {
     ...settings,
@@ -90,7 +90,7 @@ function cutName(name: string): string {
 function pieSeries(context: ChartContext): DrawnOption {
   const { isFullscreen } = context
   return {
-    // On cards the list below the chart shows names and amounts in full.
+    // Smaller in fullscreen, so that the names and amounts fit beside the circle.
     radius: isFullscreen ? '60%' : '65%',
     center: ['50%', isFullscreen ? '50%' : '40%'],
     // Keeps the lowest labels clear of the legend.
@@ -144,7 +144,7 @@ function ringCenter(slices: Slice[], context: ChartContext): DrawnOption {
     graphic: [
       {
         type: 'group',
-        // Centres the text by its origin, not by its outline.
+        // Puts the group's origin at the centre: the offsets of the texts are relative to it.
         bounding: 'raw',
         left: '50%',
         top: '50%',

@@ -8,7 +8,7 @@ interface Link {
 }
 
 export interface SankeyFlow {
-  /** The sum of all flows from the roots. */
+  /** The sum that flows out of the first nodes. */
   total: number
   color(name: string): string
   /** The sum that flows out of a node; for a last node, the sum that flows in. */

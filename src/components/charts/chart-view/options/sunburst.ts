@@ -62,7 +62,6 @@ export function buildSunburst(
   }
 }
 
-/** Number of levels of the deepest branch. */
 function depthOf(items: SunburstItem[]): number {
   return items.reduce(
     (depth, { children }) => Math.max(depth, children?.length ? 1 + depthOf(children) : 1),
@@ -83,14 +82,14 @@ function toSectors(items: SunburstItem[], total: number, parentFamily = 0, level
   })
 }
 
-/** After a tap has zoomed into a sector, a tap on the centre goes back. The button is invisible. */
+/** The invisible centre: after a tap has zoomed into a sector, a tap on the centre zooms out again. */
 const wayBack = {
   itemStyle: { color: 'transparent', borderWidth: 0 },
   emphasis: { disabled: true },
   label: { show: false },
 }
 
-/** The first entry configures the centre. */
+/** Returns the settings of the centre, then those of each ring from the inside out. */
 function ringLevels(depth: number, inner: number, context: ChartContext): DrawnOption[] {
   // The sectors are pale in dark mode, too, so their labels use the light theme's dark text.
   const { labelText, secondaryLabel } = chartThemeColors.light
@@ -109,7 +108,7 @@ function ringLevels(depth: number, inner: number, context: ChartContext): DrawnO
   return rings.reduce<DrawnOption[]>(
     (levels, { border, corner, color, minAngle, minShare, fontWeight }, index) => {
       const [from = 0, to = 0] = edges.slice(index)
-      // The width of the ring for its label, in characters.
+      // The width of the ring, in characters of its label.
       const room = (((to - from) / 100) * context.size) / 2 / fontSize
       levels.push({
         r0: `${from}%`,

@@ -4,7 +4,6 @@ import { formatShare } from '@/utils/format'
 import { shownAmount, wholeAmount } from './amounts'
 import type { ChartContext } from './context'
 
-/** Escapes a name for HTML, masked if the user hides names. */
 export function nameHtml(name: unknown, context: ChartContext): string {
   return escapeHtml(context.maskName(name == null ? '' : String(name)))
 }
