@@ -14,7 +14,7 @@ export function useCashRow(isEnabled: () => boolean) {
   })
   const cash = computed(() => describeCash(summary.data.value))
 
-  /** Reported to the usage statistics once each time the page is shown. */
+  /** Reports the row to the usage statistics, once each time the page is shown. */
   let isReported = false
   function report() {
     if (isReported || !cash.value) return

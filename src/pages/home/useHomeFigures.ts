@@ -5,7 +5,7 @@ import { demoData } from '@/services/home/demoFigures'
 import { isEmptyStats } from '@/services/home/homeFigures'
 import { useUserStore } from '@/stores/user'
 
-/** Milliseconds until a refresh is shown to the user. */
+/** Milliseconds after which a running request shows a loading indicator. */
 const quietFor = 800
 
 /** The user's total figures. Users without any records see demo figures. */
@@ -14,7 +14,7 @@ export function useHomeFigures() {
   const page = usePage()
   const query = useHomeStats()
 
-  // After the session has expired, the user's own figures remain behind the sign-in page.
+  // After the session has expired, the user's own figures stay behind the sign-in page, instead of demo figures.
   const isDemo = computed(() =>
     user.isLoggedIn || user.ledgerOwner ? isEmptyStats(query.data.value) : !user.isAuthChecking,
   )

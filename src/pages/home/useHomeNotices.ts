@@ -62,7 +62,8 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
   )
   const hasOthers = computed(() => (unread.data.value?.total_unread ?? 0) > important.value)
 
-  // Notifications only open while this page is visible; the others wait until it is next shown.
+  // Notifications only open while this page is visible. If the user leaves before, they open when the page is next
+  // shown.
   const timers = new Set<ReturnType<typeof setTimeout>>()
   const page = usePage()
   const later = (wait: number, work: () => void) => {
@@ -117,7 +118,7 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
     })
   }
 
-  /** Once per start of the installed app, as soon as the user is signed in. */
+  /** Checks for a new version: once per start of the installed app, as soon as the user is signed in. */
   async function checkVersionPrompt() {
     if (!user.isLoggedIn || !isInstalledApp()) return
     try {

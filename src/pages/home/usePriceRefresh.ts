@@ -11,7 +11,7 @@ import { serverReason } from '@/utils/toast'
 const pause = 60_000
 
 /**
- * Has the backend fetch the latest prices of all holdings, at most once a minute. The figures are then refetched
+ * Makes the backend fetch the latest prices of all holdings, at most once a minute. The figures are then refetched
  * automatically.
  */
 export function usePriceRefresh() {

@@ -110,7 +110,7 @@ export function useSignIn() {
     if (loading.value) return
     loading.value = true
     const before = user.token
-    /** Whether the user has left this page and signed in another way meanwhile. That sign-in then remains. */
+    /** Whether the user has left this page and signed in another way meanwhile. That newer sign-in is kept. */
     const hasSignedInOtherwise = () => user.token !== '' && user.token !== before
     try {
       const response = await method.send()
@@ -141,14 +141,15 @@ export function useSignIn() {
     showToast({ title: '登录成功', icon: 'success' })
   }
 
-  /** The user of the pages below this one, before this sign-in. */
+  /** The id of the user who was signed in before. The pages behind this one show that user's data. */
   let former = ''
   const isAboveAnother = () => {
     const owner = former || user.ledgerOwner
     return owner !== '' && owner !== resolveUserId(user.userInfo)
   }
 
-  // The pages below an expired session are only for the same user. Another user starts at the home tab.
+  // The pages behind this one show data of the user whose session has expired: only that user may return to them.
+  // Anybody else starts at the home tab.
   onBackPress(() => {
     if (!isAboveAnother()) return false
     void reLaunch(homeTab)
@@ -165,7 +166,7 @@ export function useSignIn() {
   let timer: ReturnType<typeof setTimeout> | undefined
   let goOn: (() => void) | undefined
   onUnload(() => clearTimeout(timer))
-  // Continue when the user returns from reading an agreement.
+  // If the user was reading an agreement when signing in succeeded, leave the page when they return.
   onShow(() => goOn?.())
 
   function leave(goHome: SignInMethod['goHome']): Promise<void> {

@@ -85,7 +85,7 @@ export function useMyEntries(pending: Ref<VersionInfo | null>) {
     return { title: '帮助与支持', entries }
   })
 
-  // In a WeChat mini program, WeChat manages the sign-in.
+  // In a WeChat mini program, WeChat manages the sign-in, so users can't sign out.
   const inWeChat = phoneHost().systemInfo().hostName === 'WeChat'
 
   async function signOut() {

@@ -5,7 +5,7 @@ import { resolveHomeTools, type FeatureTool } from '@/services/home/toolCatalogu
 
 const maxShortcuts = 9
 
-/** The user's first tools, and a link to all tools. */
+/** The first few of the user's tools, and a link to all tools. */
 export function useToolShortcuts() {
   const { config, tools, hasNew } = useFeatureTools()
   const shortcuts = computed(() => [

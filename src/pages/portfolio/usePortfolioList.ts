@@ -14,7 +14,6 @@ import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { devicePersister } from '@/utils/devicePersister'
 
-/** The number of cards that fit on a screen. */
 const cardsOnScreen = 3
 
 /** The user's portfolios for the portfolio tab. `single` is set if there is only one active portfolio. */
@@ -30,14 +29,14 @@ export function usePortfolioList() {
   const portfolios = computed(() => sortPortfolios(list.data.value ?? [], sort.value))
   const groups = computed(() => splitPortfolios(portfolios.value, user.autoCollapseCleared))
   const total = computed(() => sumOfPositive(portfolios.value.map((each) => each.total_amount ?? 0)))
-  /** The one active portfolio when there is exactly one. */
   const single = computed(() => (groups.value.active.length === 1 ? groups.value.active[0] : undefined))
   const isSingleMode = computed(() => user.singlePortfolioMode && single.value !== undefined)
-  /** The holdings of the only portfolio. The list below it uses the same cached response. */
+  /** The holdings of the only portfolio. `HoldingList` uses the same cached response. */
   const holdings = usePortfolioHoldings(() => (isSingleMode.value && single.value?.id) || '')
   totals.watchTotals(holdings, list)
 
-  // Leave single mode if there is a second portfolio. Wait for the response, as the stored copy may be outdated.
+  // Leave single-portfolio mode if there is a second portfolio. Wait for the response, as the stored copy may be
+  // outdated.
   const page = usePage()
   const isUpToDate = () => page.visible.value && !list.isFetching.value && !list.problem.value
   watch(

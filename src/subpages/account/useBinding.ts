@@ -8,7 +8,7 @@ interface Binding {
   /** The changes to the profile, shown until it is refetched. */
   bound: Partial<UserProfile>
   conflict: ConflictQuestions
-  /** Called again with the user's choice if the identity belongs to another account. */
+  /** Called again with the user's choice if another account already has the same number, address or identity. */
   send(merge_strategy: MergeStrategy | undefined, context: MutationContext): Promise<void>
 }
 
@@ -18,8 +18,8 @@ export function useBinding({ single = false } = {}) {
   const { mutate, isSaving, isSubmitDisabled } = useMutation({ single })
 
   /**
-   * Resolves to what happened to another account with the same identity: "none" if there was none; undefined if
-   * binding failed.
+   * If another account already has the same number, address or identity, resolves to what happened to that account:
+   * "merge" or "overwrite". Otherwise "none"; undefined if binding failed.
    */
   async function bind({ bound, conflict, send }: Binding): Promise<MergeStrategy | undefined> {
     let strategy: MergeStrategy | undefined

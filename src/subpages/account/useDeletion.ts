@@ -37,7 +37,7 @@ export function useDeletion() {
     const former = user.userInfo
     showToast({ title: '账户已注销' })
     user.logout()
-    // On any page, as all pages belong to the deleted account.
+    // Leave whatever page is open, as all pages belong to the deleted account.
     setTimeout(() => void reLaunch('/pages/login/login'), 1500)
     await forgetUser(former)
   }

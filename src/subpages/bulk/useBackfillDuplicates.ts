@@ -32,7 +32,7 @@ export function useBackfillDuplicates(
   const indexOfRow = ({ key }: BackfillRow) => checkedRows.value.findIndex((row) => row.key === key)
   const duplicateOf = (row: BackfillRow) =>
     duplicates.data.value?.items.find(({ index }) => index === indexOfRow(row))
-  /** Whether the row is being checked. Incomplete rows aren't. */
+  /** Whether a search for duplicates of the row is running. Incomplete rows aren't checked. */
   const needsSearch = (row: BackfillRow) =>
     duplicates.state.value === 'waiting' &&
     indexOfRow(row) >= 0 &&

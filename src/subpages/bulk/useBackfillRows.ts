@@ -48,7 +48,7 @@ export function useBackfillRows(assetId: string) {
     rows.value = rows.value.map((row) => (row.key === changed.key ? changed : row))
   }
 
-  /** Removes rows, and batches without rows. At least one empty row remains. */
+  /** Keeps the rows for which `shouldKeep` is true. If none is left, adds an empty one. */
   function filterRows(shouldKeep: (row: BackfillRow) => boolean) {
     rows.value = rows.value.filter(shouldKeep)
     batches.value = batches.value.filter(({ id }) => rowsOf(id).length)
@@ -61,7 +61,10 @@ export function useBackfillRows(assetId: string) {
     return rows.value.at(-1)!.key
   }
 
-  /** Switches between typing the amount or the quantity of purchases. Shown figures don't change. */
+  /**
+   * Switches between typing the amount and the quantity of purchases. `turn` converts a row without changing its
+   * figures.
+   */
   function toggleMode(turn: (row: BackfillRow) => BackfillRow) {
     mode.value = mode.value === 'amount' ? 'shares' : 'amount'
     setBuyEntryMode(mode.value)
@@ -126,7 +129,7 @@ export function useBackfillRows(assetId: string) {
 
 /**
  * Stores the rows on the device until they are saved: users look things up in other apps, and the phone may close
- * this one meanwhile.
+ * this app meanwhile.
  */
 function useKeptRows(
   key: `backfill_draft_${string}`,

@@ -22,7 +22,7 @@ export function useBackfillSaving(
   const { mutate, isSaving } = useMutation({ form: true })
   const keptDays = new Set<string>()
 
-  /** If the date isn't a trading day, suggests moving the row to the nearest one. Asks once per date. */
+  /** If the date isn't a trading day, suggests moving the row to the next or previous one. Asks once per date. */
   async function checkDay(row: BackfillRow): Promise<void> {
     if (row.batchId || asset().is_custom || !row.date || keptDays.has(row.date)) return
     const market = toMarketCode(asset().market)
@@ -60,7 +60,7 @@ export function useBackfillSaving(
     void checkDay(moved)
   }
 
-  /** Converts the complete rows; sets `errors` for the others. */
+  /** Collects the complete rows for the request; sets `errors` for the others. */
   function collect() {
     const sent: { row: BackfillRow; item: BackfillItem }[] = []
     errors.value = new Map()

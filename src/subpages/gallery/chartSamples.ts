@@ -8,7 +8,6 @@ function days(count: number): string[] {
   return Array.from({ length: count }, (_, index) => shiftDays('2025-06-30', index + 1 - count))
 }
 
-/** Grows from `start` to `end` with the fluctuations of a market. */
 function marketCurve(count: number, start: number, end: number): number[] {
   return Array.from({ length: count }, (_, index) => {
     const growth = start + ((end - start) * index) / Math.max(1, count - 1)

@@ -28,7 +28,6 @@ interface Confirmed extends Pick<
   send(context: MutationContext): Promise<ImportConfirmResult>
   /** The result of each row, as far as the response says. */
   rowsOf(response: ImportConfirmResult): ImportResultRow[]
-  /** Called after the holdings are saved. */
   onSuccess?(): void
   /** Adds further events to the usage statistics. */
   onImported?(counts: { imported: number; skipped: number; failed: number }): void

@@ -88,7 +88,9 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
     return () => choices.get(index) === choice
   }
 
-  /** Resolves to false if the row's figures can't be converted to the asset's currency. */
+  /**
+   * Assigns a catalogue asset to a row. Resolves to false if the row's figures can't be converted to its currency.
+   */
   async function match(index: number, entry: SystemAsset, isLatest = startChoice(index)): Promise<boolean> {
     const before = find(index)
     if (!before) return false
@@ -105,12 +107,10 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
     return true
   }
 
-  // Choosing another asset
-
   /** The row for which the catalogue page is open. */
   let picking: number | undefined
 
-  /** `row` contains the unsaved input of the editor. */
+  /** Opens the catalogue to choose another asset. `row` contains the unsaved input of the editor. */
   function openImportAssetPicker(row: VisionImportItem) {
     const { row_index, code, name, reason } = replace(row)
     picking = row_index
@@ -131,7 +131,7 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
   }
   onEvent('vision:asset-picked', (entry) => void handlePickedAsset(entry as SystemAsset))
 
-  /** Switches between the listed and the unlisted version of a fund. */
+  /** Switches between the exchange-traded version of a fund and the other one. */
   async function switchFundForm(row: VisionImportItem, isTraded: boolean) {
     const code = row.system_asset_code || row.code
     if (!code || Boolean(row.is_exchange_traded) === isTraded) return
@@ -151,8 +151,6 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
     const matched = find(row.row_index)
     if (matched) replace(recomputeVisionRow(matched))
   }
-
-  // Selection
 
   async function toggle(row: VisionImportItem) {
     if (row.selected) return replace({ ...row, selected: false })

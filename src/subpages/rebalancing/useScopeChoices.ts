@@ -9,7 +9,7 @@ export function useScopeChoices() {
   const types = useQuery(getTagTypes)
   const portfolios = useQuery(getPortfolios)
   return {
-    /** Also true if they couldn't be loaded. */
+    /** Whether the tag types have loaded or failed to load. */
     areTypesKnown: computed(() => types.state.value !== 'waiting'),
     tagTypes: computed(() => types.data.value ?? []),
     choices: computed(() => ({

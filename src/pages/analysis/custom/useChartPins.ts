@@ -41,7 +41,7 @@ export function useChartPins() {
       showSuccess('已从首页移除')
       analytics.track('chart_unpin_from_home', report(chart))
     },
-    /** Frees the place of the deleted chart. */
+    /** Unpins a deleted chart, as the number of pinned charts is limited. */
     drop: (chart: ChartDefinition) => isPinned(chart.id) && void save(pinsWithout(chart), '移除失败'),
   }
 }

@@ -30,8 +30,8 @@ export const privacySwitches: SettingSwitch[] = [
     desc: '全局金额隐私开关，开启后所有地方金额显示为 ****',
     defaultValue: false,
     fallbackKey: 'userHideAssets',
-    // The eye icon hides amounts, too. Only apply a change by the user here, not the loaded setting, which would undo
-    // that.
+    // Only apply a change by the user here. Applying the loaded setting would show amounts that the user has just
+    // hidden with the eye icon.
     onChanged(on) {
       const user = useUserStore()
       user.setHideByDefault(on)

@@ -5,7 +5,7 @@ import type { Checked } from '@/services/assets/alignment'
 import { call } from '@/utils/call'
 import { showInfo } from '@/utils/toast'
 
-/** The mutation that saves a calibration. If the input is invalid, it explains why instead. */
+/** The mutation that saves a calibration. If the input is invalid, shows the reason and returns undefined. */
 export function alignmentMutation(
   { id }: Asset,
   checked: Checked,
@@ -18,7 +18,7 @@ export function alignmentMutation(
     errorText: '校准失败',
     send: (context) => call(alignAsset, { id, body }, context),
     undo: (made, context) => call(deleteTransaction, { id: made.id }, context),
-    // Two calibrations on one day would overwrite each other.
+    // Of two calibrations on the same day, only the later one counts: don't offer to keep both.
     isUnique: true,
   }
 }

@@ -17,7 +17,7 @@ async function fetchAllTrades({ asset_id }: { asset_id: string }, display: CallO
     const before = loaded.size
     const next = await call(getTransactions, { asset_id, skip: before, limit: pageSize }, display)
     for (const trade of next) loaded.set(trade.id, trade)
-    // 50 is the smallest page size that the backend may use.
+    // Fewer than 50 transactions are the last page: the backend may shorten pages, but not below 50.
     if (loaded.size === before || next.length < 50) return [...loaded.values()]
   }
 }

@@ -79,7 +79,7 @@ export function useCashSettings() {
     )
   }
 
-  /** Merges the change into the latest list, as another device may have changed it. */
+  /** Merges the user's changes into the latest exceptions, which another device may have changed. */
   async function saveExceptions(chosen: string[], opened: string[]) {
     const result = await mutate(async () => {
       const latest = (await stored.renew()).excluded_asset_ids ?? []
@@ -129,7 +129,7 @@ export function useCashSettings() {
     switching.value = undefined
   }
 
-  /** The state of the account's switch. */
+  /** Whether the account is shown. While its switch is being saved, the new state counts. */
   const isShown = (currency: string) =>
     switching.value?.currency === currency
       ? switching.value.enabled

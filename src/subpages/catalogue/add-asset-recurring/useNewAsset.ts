@@ -104,7 +104,7 @@ export function useNewAsset(query: Record<string, string | undefined>) {
     choices,
     addPortfolio,
     ensure,
-    /** The portfolio can't be changed any more. */
+    /** Whether the holding was added. Its portfolio then can't be changed any more. */
     isMade: computed(() => made.value !== undefined),
   }
 }

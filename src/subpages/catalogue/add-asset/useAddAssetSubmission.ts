@@ -114,8 +114,8 @@ export function useAddAssetSubmission(
   }
 
   /**
-   * The ids of the portfolio's holdings before the first request. Only a newer holding can be a duplicate from a lost
-   * response.
+   * The ids of the portfolio's holdings before the first request. After a lost response, only a holding with another
+   * id can be the one that was added.
    */
   let before: Set<string> | undefined
 

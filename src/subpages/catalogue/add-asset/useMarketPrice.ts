@@ -14,7 +14,7 @@ type Report = (event: string, properties: Record<string, unknown>) => void
 
 /** The latest price of an asset and its currency. */
 export function useMarketPrice(asset: ChosenAsset, report: Report) {
-  /** Whether the backend should fetch the price again, too. */
+  /** Whether the backend should fetch a new price instead of returning the stored one. */
   let isForced = false
 
   async function fetchPrice(instrument: Instrument, display: CallOptions) {

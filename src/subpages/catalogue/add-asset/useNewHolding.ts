@@ -35,8 +35,8 @@ function storedSwitch(name: keyof typeof switches, initial: boolean) {
 }
 
 /**
- * The form for adding a listed asset. Market data fills the fields that the user hasn't typed into, and never
- * overwrites typed values.
+ * The form for adding an asset with a market price. Market data fills the fields that the user hasn't typed into, and
+ * never overwrites typed values.
  */
 export function useNewHolding(
   query: Query,
@@ -47,8 +47,6 @@ export function useNewHolding(
   const mode = shallowRef<AddMode>('snapshot')
   const hkConnect = shallowRef(false)
   const defaultFeeRate = shallowRef<number | null>(null)
-
-  // Queries, all sent at once
 
   const market = useMarketPrice(asset, report)
   /** The new holding; it has no id yet. */
@@ -66,8 +64,6 @@ export function useNewHolding(
   }))
   const trade = useTrade({ asset: () => holding.value, needsPrice: () => mode.value === 'transaction' })
   const money = useMoneySource(() => holding.value, { isFirstBuy: () => mode.value === 'transaction' })
-
-  // The current price
 
   const marketData = computed(() => ({
     market: market.market.value ?? {},
@@ -163,7 +159,8 @@ export function useNewHolding(
   function setHkConnect(on: boolean) {
     const { buyQuantity, buyAmount } = form
     Object.assign(form, switchHkConnect(form, on))
-    // Keeps quantity and amount of the purchase when the typed one changes.
+    // Switching Hong Kong Connect may change whether the user types the quantity or the amount. Fill that field with
+    // its calculated value.
     if (buysByAmount(form)) form.buyAmount = buyAmount
     else form.buyQuantity = buyQuantity
   }

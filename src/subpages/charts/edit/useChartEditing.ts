@@ -9,7 +9,7 @@ import { chartChoices, isFormComplete, readChart, toDraft, type ChartForm } from
 import { call } from '@/utils/call'
 import { mergeEdits } from '@/utils/mergeEdits'
 
-/** The form for a stored chart. The preview page below shows its changes and emits an event to save them. */
+/** The form for a stored chart. The preview page shows its changes and emits an event to save them. */
 export function useChartEditing(id: string) {
   const charts = useQuery(getCharts, () => (id ? {} : undefined))
   const form = shallowRef<ChartForm>()
@@ -70,7 +70,10 @@ export function useChartEditing(id: string) {
     emitEvent('chart-preview:save-result', { success: Boolean(result) })
   })
 
-  /** Whether the page for target shares saves them itself. It doesn't if it was opened from the preview. */
+  /**
+   * Whether the page for target percentages has saved them in the backend: yes if the user opened it from this page,
+   * no if from the preview.
+   */
   let areTargetsStored = false
   const withTargets = (one: ChartForm, targets: Record<string, number>): ChartForm => ({
     ...one,

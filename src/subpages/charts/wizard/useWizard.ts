@@ -57,7 +57,10 @@ export function useWizard(id: string | undefined) {
   const allTypes = computed(() => types.data.value ?? [])
 
   const proposedName = computed(() => defaultChartName(form.value, allTypes.value))
-  /** Without the typed name, so that typing it doesn't refetch the preview. */
+  /**
+   * The chart to preview. It has the default name instead of the typed one, so that typing doesn't refetch the
+   * preview.
+   */
   const previewed = computed(() =>
     step.value === last ? toDraft(form.value, proposedName.value) : undefined,
   )
@@ -114,7 +117,7 @@ export function useWizard(id: string | undefined) {
   return {
     step,
     form,
-    /** A new chart needs no stored ones. */
+    /** For a new chart, don't wait for the list of stored charts. */
     charts: id ? charts : { ...charts, data: shallowRef([]) },
     isKnown,
     portfolios,

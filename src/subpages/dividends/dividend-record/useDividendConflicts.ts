@@ -69,8 +69,8 @@ export function useDividendConflicts(
   }
 
   /**
-   * If the backend finds a similar dividend, asks the user whether to add this one nevertheless. It rejects a second
-   * dividend on the same date.
+   * If the backend finds a similar dividend on a nearby date, asks the user whether to add this one nevertheless. The
+   * backend rejects a second dividend on the same date.
    */
   async function create(body: DividendRecordPayload, context: MutationContext): Promise<CreatedDividend> {
     try {

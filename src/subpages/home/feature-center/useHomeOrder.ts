@@ -13,7 +13,7 @@ import { analytics } from '@/utils/analytics'
 
 const toolsPerRow = 5
 
-/** The tools on the home tab. Each change is saved at once. */
+/** The tools on the home tab. Each change is saved immediately. */
 export function useHomeOrder({ settings, choose }: HomeChoices, tools: Ref<FeatureTool[]>) {
   const config = computed(() => toHomeToolsConfig(settings.value.homeTools))
   const homeTools = computed(() => resolveHomeTools(config.value, tools.value))

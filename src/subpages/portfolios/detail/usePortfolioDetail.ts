@@ -9,7 +9,7 @@ import { usePage } from '@/platform/pageLifecycle'
 import { devicePersister } from '@/utils/devicePersister'
 
 const copy = devicePersister<{ id: string }, Portfolio>('portfolio', { maxCopies: 5 })
-/** The portfolio from the cached list, as most users come from there. */
+/** Finds the portfolio in the stored list, from which most users open it. */
 const findInList = (id: string) =>
   devicePersister<object, Portfolio[]>('portfolios')
     .read({}, getPortfolios.path)

@@ -9,7 +9,8 @@ import { analytics } from '@/utils/analytics'
 const typingPause = 300
 
 /**
- * Searches holdings by text or by tags; a new search of one kind resets the other. `scope` limits searches by tags.
+ * Searches holdings by text or by tags; a new search of one kind resets the other. Only searches by tags are limited
+ * to `scope`.
  */
 export function useHoldingSearch(scope?: AssetScope) {
   const text = shallowRef('')

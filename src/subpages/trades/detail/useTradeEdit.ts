@@ -22,8 +22,8 @@ export function useTradeEdit(entry: TransactionDetail) {
     asset: () => asset,
     type: entry.type as TransactionType,
     stored,
-    // For a reinvested dividend, the quantity is calculated with the price of its date. Trades have a price of their
-    // own.
+    // Only a reinvested dividend needs the market price of its date, to calculate the quantity. Purchases and sales
+    // contain their price.
     needsPrice: (type) => type === 'dividend' && mode.value === 'reinvest',
   })
 
@@ -31,7 +31,7 @@ export function useTradeEdit(entry: TransactionDetail) {
   const rate = computed(() => Number(entry.exchange_rate) || trade.exchange.rate.value)
   const scale = computed(() => (isHkConnect ? (rate.value ?? 0) : 1))
 
-  // Dividends
+  // For dividends: total, quantity, tax and received amount
 
   const received = stored.kept?.amount ?? ''
   const gross = grossAmountIn(entry, getAssetDisplayCurrency({ ...asset, is_hk_connect: isHkConnect }))
@@ -44,7 +44,7 @@ export function useTradeEdit(entry: TransactionDetail) {
     set: (text) => (typedUnits.value = text),
   })
   const tax = useDividendTaxCalc(() => numberOrZero(typedTotal.value))
-  // If no tax is stored, the received amount changes with the corrected total.
+  // If tax was deducted, the received amount stays when the user corrects the total. Otherwise it follows the total.
   if (storedMode === 'cash' && gross && gross !== numberOrZero(received)) tax.setActual(received)
 
   const { total: corrected, note } = readCorrection(entry.remark)

@@ -20,7 +20,7 @@ export function useBatchDeletion(
   const progress = shallowRef<{ done: number; total: number }>()
 
   const candidates = computed(() => rows().filter(canBeDeleted))
-  /** Without transactions that are no longer listed. */
+  /** The selected transactions, without those that have disappeared from the list. */
   const chosen = computed(() => candidates.value.filter(({ id }) => ticked.value.has(id)))
   const hasAll = computed(
     () => candidates.value.length > 0 && chosen.value.length === candidates.value.length,

@@ -83,7 +83,10 @@ export function useCustomRecord() {
   const money = useMoneySource(() => holding.data.value, { offersCash: false })
 
   const currentValue = computed(() => currentValueOf(asset.value))
-  /** The difference from today's value. Undefined for an earlier date, for which only the preview calculates it. */
+  /**
+   * The difference between the typed and the current value. Undefined for an earlier date, for which only the preview
+   * calculates it.
+   */
   const change = computed(() => {
     if (date.value !== today.value) return undefined
     return form.originalAmount ? numberOrZero(form.originalAmount) - currentValue.value : 0
@@ -192,7 +195,7 @@ export function useCustomRecord() {
   }
 }
 
-/** Finds an equal transaction, or for a correction whether the asset already has the new value. */
+/** Finds an equal transaction. For a correction: whether the asset already has the new value. */
 async function findDuplicate(draft: Draft): Promise<SameDayDuplicate | 'corrected' | null> {
   const { asset, date, type } = draft
   const amount = numberOrZero(draft.originalAmount)

@@ -23,7 +23,9 @@ export function useDividend(options: {
   const { handedOver } = options
   const typed = reactive<TypedDividend>({ ...nothingTyped, total: handedOver, handedOver })
   const chosen = shallowRef<DividendMode>()
-  /** Whether the holding's default type applies: after the user chose "dividend", or if another page passes one. */
+  /**
+   * Whether the holding's default type applies: after the user chose "dividend", or if another page passed a total.
+   */
   const takesDefault = shallowRef(handedOver !== '')
   const type = computed<DividendMode>(() => {
     // A closed position can't reinvest, so its dividends are paid in cash.

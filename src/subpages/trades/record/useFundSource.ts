@@ -52,8 +52,8 @@ export function useFundSource({ form, money }: Pick<RecordFormState, 'form' | 'm
   const isAnswered = shallowRef(false)
 
   /**
-   * Asked once, because a negative balance may mean that the account's opening balance is missing. Undefined if the
-   * user cancels.
+   * Asks how to continue if a purchase makes the balance negative, e.g. because the opening balance is missing. Asks
+   * each user only once. Undefined if the user cancels.
    */
   async function askAboutNegativeBalance(trade: RecordForm): Promise<'go-on' | 'without-cash' | undefined> {
     const { value: account } = cashAccount
@@ -72,7 +72,7 @@ export function useFundSource({ form, money }: Pick<RecordFormState, 'form' | 'm
     analytics.track('cash_negative_prompt_choice', { ...buckets, choice: chosen?.choice ?? 'dismiss' })
     if (!chosen) return undefined
     isAnswered.value = true
-    // Don't wait for the response, and ignore failures.
+    // Ignore a failure: the question then appears once more.
     call(markCashIntro, { body: { field: 'negative_prompt_shown_at' } }, { errorDisplay: 'silent' }).catch(
       () => {},
     )

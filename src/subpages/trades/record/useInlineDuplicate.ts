@@ -27,11 +27,11 @@ export function useInlineDuplicate(form: () => RecordForm, isDone: () => boolean
     clearTimeout(timer)
   })
 
-  // Stops after saving, as the new transaction would be found.
+  // Stop searching after saving, as the new transaction would be reported as its own duplicate.
   const query = useQuery(findSameDay, () => (isDone() ? undefined : params.value))
   const duplicate = computed(() => query.data.value?.duplicate ?? null)
 
-  /** Searches at once, without waiting for a pause. */
+  /** Searches immediately instead of waiting for a pause in typing. */
   async function searchNow(): Promise<SameDayDuplicate | null> {
     clearTimeout(timer)
     params.value = compared.value

@@ -44,8 +44,8 @@ export function useRecordForm() {
   const dividendId = shallowRef(query.dividendId)
 
   /**
-   * Only for a sale with an earlier date: it can't sell what was bought later. Excludes the income of money market
-   * funds.
+   * The holding's entries, to exclude units that were bought after the date of a sale. Not fetched for money market
+   * funds, whose income creates no entries.
    */
   const entries = useQuery(getTransactions, () => {
     const { id, is_custom } = asset.value

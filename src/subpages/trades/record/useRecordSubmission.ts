@@ -83,7 +83,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
 
   async function submit(calibrates: boolean) {
     if (!preview.shown.value) return
-    // Not read again later: after a lost response, the sheet may already show another transaction.
+    // Read the draft only once: after a lost response, the sheet may already show another transaction.
     let { draft } = preview.shown.value
     const result = await mutate({
       name: '这笔记录',
