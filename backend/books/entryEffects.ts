@@ -185,8 +185,8 @@ function confirmQuantity(
   if (quantity > 0) position.clearedDate = undefined
 }
 
-function confirmUnitCost(position: Position, { date, cost_price }: Entry, own: number, market: Market) {
-  const cny = cost_price ?? own * market.rateOn(date)
+function confirmUnitCost(position: Position, { date }: Entry, own: number, market: Market) {
+  const cny = own * market.rateOn(date)
   const { cost, quantity } = position
   const isAsShown = cost && round(cost.own / quantity, 4) === own
   if (!isAsShown) position.cost = { own: own * quantity, cny: cny * quantity }

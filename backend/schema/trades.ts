@@ -4,8 +4,6 @@ import type { Transaction } from '../../src/api/trades'
 export interface Entry extends Transaction {
   /** The unit cost that a baseline sets, in the asset's currency. */
   original_cost_price?: number | null
-  /** The same in CNY. If missing, it is converted at the rate of the day. */
-  cost_price?: number | null
   cumulative_pnl_original?: number | null
   /** The user typed the price. It applies until the market publishes a newer one. */
   has_typed_price?: boolean

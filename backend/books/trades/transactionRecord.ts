@@ -17,7 +17,6 @@ export function transactionRecord(stored: Entry, sources: RecordSources): Transa
   const holding = find(entry.asset_id)
   const {
     original_cost_price: _cost,
-    cost_price: _costCny,
     cumulative_pnl_original: _profit,
     has_typed_price: _typed,
     dividend_id: _dividend,
