@@ -235,6 +235,22 @@ test('compresses responses to other machines', async () => {
   expect(small).toBeLessThan(whole / 2)
 })
 
+test('prints no error for an upload that the client cancels', async () => {
+  const print = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const abort = new AbortController()
+  const body = new ReadableStream({
+    pull(controller) {
+      abort.abort()
+      controller.error(new Error('aborted'))
+    },
+  })
+  const url = 'http://127.0.0.1/api/v1/auth/login/otp'
+  const init = { method: 'POST', body, signal: abort.signal, duplex: 'half' }
+  const { status } = await backend.fetch(new Request(url, init as RequestInit))
+  expect([status, print.mock.calls]).toEqual([400, []])
+  print.mockRestore()
+})
+
 test('refuses a body that is larger than any accepted file without reading it', async () => {
   const headers = { 'Content-Length': String(300_000_000) }
   const upload = new Request('http://127.0.0.1/api/v1/uploads', { method: 'POST', headers, body: 'begun' })

@@ -107,6 +107,8 @@ export function createBackend(options: BackendOptions): Backend {
     if (isDiskFull(error)) return call.json({ detail: '磁盘已满，没有保存。请腾出空间后重试' }, 422)
     // The backend was closed while this request was running.
     if (isClosed) return call.json({ detail: '服务已关闭' }, 503)
+    // The client has cancelled the request, e.g. an upload: nobody receives this response.
+    if (call.req.raw.signal.aborted) return call.body(null, 400)
     console.error(`${call.req.method} ${call.req.path}`, error)
     return call.json({ error: systemError, detail: systemError.message }, 500)
   })
