@@ -13,6 +13,7 @@ export function useLeaveLater(delay = 1500) {
   let unlock: (() => void) | undefined
   let timer: ReturnType<typeof setTimeout> | undefined
   let due: (() => unknown) | undefined
+  let isClosed = false
 
   const leave = () => {
     if (!visible.value) return
@@ -21,9 +22,14 @@ export function useLeaveLater(delay = 1500) {
     due = undefined
   }
   onShow(() => due && !timer && leave())
-  onBeforeUnmount(() => clearTimeout(timer))
+  onBeforeUnmount(() => {
+    isClosed = true
+    clearTimeout(timer)
+  })
 
   return function leaveLater(go: () => unknown = closePage): void {
+    // The user may have left while a dialog was open.
+    if (isClosed) return
     clearTimeout(timer)
     unlock?.()
     unlock = lockFields()
