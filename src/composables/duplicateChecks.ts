@@ -1,9 +1,32 @@
+import type { AnyMutation, Attempt, Mutation } from './mutation'
 import { chooseReplaceOrKeepBoth, confirmSecondEntry, confirmUnknownOutcome } from './mutationPrompts'
-import type { AnyMutation, Attempt, Mutation, Relation } from './useMutation'
+
+/** How a mutation relates to the last attempt, which got no response and may or may not be stored. */
+type Relation =
+  /** There is no such attempt, or it has nothing to do with this mutation. */
+  | 'new'
+  /** A retry. */
+  | 'the same again'
+  /** Equal data, but the form was reopened: a retry, or a second entry that happens to be equal. */
+  | 'alike'
+  /** Different data: it may replace the earlier entry, or be a second one. */
+  | 'something else'
+
+export function relationTo(
+  unconfirmed:
+    | { content: string; opening: number; mutations: Pick<AnyMutation, 'findDuplicate' | 'undo'>[] }
+    | undefined,
+  now: { content: string; opening: number; adds: boolean },
+): Relation {
+  if (!unconfirmed) return 'new'
+  if (unconfirmed.content === now.content)
+    return unconfirmed.opening === now.opening ? 'the same again' : 'alike'
+  return now.adds && unconfirmed.mutations.some(addsEntry) ? 'something else' : 'new'
+}
 
 /**
- * How to send a mutation, after checking whether an earlier attempt that got no response has stored the same entry.
- * The checks resolve to undefined if the user cancels.
+ * How to send a mutation, after checking what an earlier attempt that got no response has stored. The checks resolve to
+ * undefined if the user cancels.
  */
 interface Decision {
   /** An earlier attempt whose idempotency key the mutation reuses, so that the backend stores only one of the two. */

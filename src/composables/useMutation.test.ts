@@ -8,7 +8,8 @@ import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { expectConsole } from '../../tests/expectConsole'
 import { onPage } from '../../tests/onPage'
-import { relationTo, undoEach, useMutation } from './useMutation'
+import { relationTo } from './duplicateChecks'
+import { undoEach, useMutation } from './useMutation'
 
 interface Trade {
   id: string

@@ -1,59 +1,25 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
-import { isIdempotencyKeyReused, isOutcomeUnknown, silentErrors, type CallOptions } from '@/utils/call'
-import { getStoredUser } from '@/utils/credentials'
+import { isIdempotencyKeyReused, isOutcomeUnknown, silentErrors } from '@/utils/call'
+import { getStoredUserId } from '@/utils/credentials'
 import { clientErrorToasts } from '@/utils/errorCode'
-import { isVersionConflict, retryOnConflict, type BaseVersion } from '@/utils/ledgerVersion'
+import { isVersionConflict, retryOnConflict } from '@/utils/ledgerVersion'
 import { isNotFound, markQueriesStale } from '@/utils/queryCache'
 import { randomId } from '@/utils/randomId'
 import { isOffline, supportsIdempotencyKeys } from '@/utils/request'
-import { resolveUserId } from '@/utils/storage'
 import { showInfo } from '@/utils/toast'
-import { addsEntry, checkWithKeys, checkWithoutKeys, overwrites, searchDuplicate } from './duplicateChecks'
+import {
+  addsEntry,
+  checkWithKeys,
+  checkWithoutKeys,
+  overwrites,
+  relationTo,
+  searchDuplicate,
+} from './duplicateChecks'
+import type { AnyMutation, Attempt, Mutation, MutationContext } from './mutation'
 import { chooseReplaceOrKeepBoth, confirmRetry, hasShownError, showSaveError } from './mutationPrompts'
 import { useFieldLock } from './useFieldLock'
 
-/** Options that `Mutation.send` must pass to each of its requests, e.g. the idempotency key. */
-export type MutationContext = Pick<CallOptions, 'key' | 'baseVersion' | 'errorDisplay' | 'timeout'>
-
-/** A write, with all that is needed to repeat it safely. */
-export interface Mutation<Stored, Duplicate> {
-  /** The record's name in messages, e.g. "这笔记录". */
-  name: string
-  /**
-   * The confirmed form data. After an attempt without a response, an equal draft means a retry, not a second entry;
-   * without a draft, each call of `mutate` is a new write. Read after `check`, which may still change the draft.
-   */
-  draft?: unknown
-  send(context: MutationContext): Promise<Stored>
-  /** A last check or question before sending; false cancels. */
-  check?(): Promise<boolean>
-  /**
-   * Looks for an equal entry in the ledger. A mutation that adds an entry needs this or `undo`; one with neither
-   * counts as an update, which is safe to repeat.
-   */
-  findDuplicate?(): Promise<Duplicate | null | undefined>
-  /**
-   * Asks whether to save although there is an equal entry. Without it, the user is only asked if that entry may come
-   * from an earlier attempt without a response.
-   */
-  allowDuplicate?(duplicate: Duplicate): Promise<boolean>
-  /**
-   * Deletes what this mutation stored. Needed when an attempt got no response, and the user then saves something
-   * else in its place.
-   */
-  undo?(stored: Exclude<Stored, void>, context: MutationContext): Promise<unknown>
-  /** Only one such record can exist, so the user isn't asked whether to keep both. */
-  isUnique?: boolean
-  /**
-   * Identifies the record that is written, e.g. the day of a valuation. A later mutation with the same key overwrites
-   * the record without asking the user.
-   */
-  recordKey?: string
-  /** Runs after saving, even if the page was closed meanwhile: to notify other pages and save related data. */
-  onSuccess?(stored: Stored | undefined): unknown
-  /** The message if the backend rejects the write without a reason. */
-  errorText?: string
-}
+export type { Mutation, MutationContext }
 
 /** Thrown by `send` when the user cancels: nothing is stored, and no message is shown. */
 export const declined = Symbol('declined')
@@ -63,51 +29,12 @@ export interface MutationResult<Stored> {
   response: Stored | undefined
 }
 
-export type AnyMutation = Mutation<unknown, unknown>
-
 /**
  * A mutation, or a function that builds one from current data. The function runs again if another device has written
  * meanwhile; it returns undefined to cancel, once the user knows why.
  */
 type MutationOrBuilder<Stored, Duplicate> =
   Mutation<Stored, Duplicate> | (() => Promise<Mutation<Stored, Duplicate> | undefined>)
-
-export interface Attempt {
-  /** The idempotency key. */
-  key: string
-  baseVersion: BaseVersion
-  /** The draft as text, to compare it with the next one. */
-  content: string
-  /** How often the form had been opened when this attempt was made. */
-  opening: number
-  /** All mutations that were sent with this idempotency key, newest last. The backend stores only one of them. */
-  mutations: AnyMutation[]
-  /** There was an equal entry before, so finding one doesn't mean that this attempt was stored. */
-  hadDuplicate: boolean
-}
-
-/** How a mutation relates to the last attempt, which got no response and may or may not be stored. */
-export type Relation =
-  /** There is no such attempt, or it has nothing to do with this mutation. */
-  | 'new'
-  /** A retry. */
-  | 'the same again'
-  /** Equal data, but the form was reopened: a retry, or a second entry that happens to be equal. */
-  | 'alike'
-  /** Different data: it may replace the earlier entry, or be a second one. */
-  | 'something else'
-
-export function relationTo(
-  unconfirmed:
-    | { content: string; opening: number; mutations: Pick<AnyMutation, 'findDuplicate' | 'undo'>[] }
-    | undefined,
-  now: { content: string; opening: number; adds: boolean },
-): Relation {
-  if (!unconfirmed) return 'new'
-  if (unconfirmed.content === now.content)
-    return unconfirmed.opening === now.opening ? 'the same again' : 'alike'
-  return now.adds && unconfirmed.mutations.some(addsEntry) ? 'something else' : 'new'
-}
 
 /**
  * Saves the confirmed data exactly once, even if a response is lost. `mutate` resolves to undefined if nothing was
@@ -131,15 +58,13 @@ export function useMutation({ single = false, form = false } = {}) {
   /** Incremented when the form is reopened or closed, so that the form ignores the outcome of earlier writes. */
   let opening = 0
   onScopeDispose(() => void opening++)
-  /** The user who saves. */
-  let owner = ''
 
   async function mutate<Stored, Duplicate = unknown>(
     mutationOrBuilder: MutationOrBuilder<Stored, Duplicate>,
   ): Promise<MutationResult<Stored> | undefined> {
     if (isSaving.value || (single && isStored.value)) return undefined
     isSaving.value = true
-    owner = signedInUser()
+    const owner = getStoredUserId()
     const unlock = single || form ? lockFields() : undefined
     const currentOpening = opening
     try {
@@ -149,7 +74,7 @@ export function useMutation({ single = false, form = false } = {}) {
           typeof mutationOrBuilder === 'function' ? prepare(mutationOrBuilder) : mutationOrBuilder,
         async (mutation, baseVersion) => ({
           mutation,
-          result: mutation && (await save(mutation, baseVersion)),
+          result: mutation && (await save(mutation, { baseVersion, owner })),
         }),
       )
       if (!result) return undefined
@@ -169,7 +94,7 @@ export function useMutation({ single = false, form = false } = {}) {
   /** Sends the mutation, unless it may be stored already and the user cancels. */
   async function save<Stored, Duplicate>(
     mutation: Mutation<Stored, Duplicate>,
-    baseVersion: BaseVersion,
+    context: Pick<Attempt, 'baseVersion' | 'owner'>,
   ): Promise<MutationResult<Stored> | undefined> {
     if (mutation.check && !(await prepare(mutation.check))) return undefined
     const content = mutation.draft === undefined ? randomId() : JSON.stringify(mutation.draft)
@@ -180,19 +105,16 @@ export function useMutation({ single = false, form = false } = {}) {
     const { sameKeyAs, hadDuplicate } = checked
     const key = sameKeyAs?.key ?? randomId()
     const mutations = [...(sameKeyAs?.mutations ?? []), mutation as AnyMutation]
-    return send(mutation, { key, baseVersion, content, opening, mutations, hadDuplicate })
+    return send(mutation, { ...context, key, content, opening, mutations, hadDuplicate })
   }
 
   async function send<Stored, Duplicate>(
     mutation: Mutation<Stored, Duplicate>,
     attempt: Attempt,
   ): Promise<MutationResult<Stored> | undefined> {
-    // If somebody else has signed in during the checks, e.g. in another window, don't save in their ledger.
-    const user = signedInUser()
-    if (owner && user && user !== owner) return undefined
     try {
-      const { key, baseVersion } = attempt
-      const response = await mutation.send({ key, baseVersion, ...silentErrors })
+      const { key, baseVersion, owner } = attempt
+      const response = await mutation.send({ key, baseVersion, owner, ...silentErrors })
       unconfirmed = undefined
       return { response }
     } catch (failure) {
@@ -217,17 +139,20 @@ export function useMutation({ single = false, form = false } = {}) {
     return (await confirmRetry(mutation.name)) ? send(mutation, attempt) : undefined
   }
 
-  /** The backend has already stored a different mutation with this key: the user replaces that entry or keeps both. */
+  /**
+   * The backend has already stored a different mutation with this key. If both add an entry, the user replaces the
+   * earlier one or keeps both.
+   */
   async function replaceOrKeepBoth<Stored, Duplicate>(
     mutation: Mutation<Stored, Duplicate>,
     attempt: Attempt,
   ): Promise<MutationResult<Stored> | undefined> {
-    const { key, mutations } = attempt
+    const { mutations } = attempt
     const offered = { replace: mutations.some(({ undo }) => undo), both: !mutation.isUnique }
     const needsChoice = addsEntry(mutation) && !overwrites(mutation, mutations)
     const choice = needsChoice ? await chooseReplaceOrKeepBoth(mutation.name, offered) : 'both'
     if (!choice) return undefined
-    if (choice === 'replace' && !(await undoStored(mutations, key))) return undefined
+    if (choice === 'replace' && !(await undoStored(attempt))) return undefined
     unconfirmed = undefined
     return send(mutation, {
       ...attempt,
@@ -250,9 +175,6 @@ export function useMutation({ single = false, form = false } = {}) {
   }
 }
 
-/** Read from the device's storage, like the token of requests: another window may have signed in as somebody else. */
-const signedInUser = () => resolveUserId(getStoredUser())
-
 /** Runs a step before sending. If it fails, shows that nothing was saved and resolves to undefined. */
 async function prepare<Result>(step: () => Promise<Result>): Promise<Result | undefined> {
   try {
@@ -268,14 +190,14 @@ async function prepare<Result>(step: () => Promise<Result>): Promise<Result | un
  * Deletes the stored one of several mutations with the same key. To find it, sends each again: the backend repeats the
  * stored one's response, and rejects the others.
  */
-async function undoStored(mutations: AnyMutation[], key: string): Promise<boolean> {
+async function undoStored({ mutations, key, owner }: Attempt): Promise<boolean> {
   try {
     for (const mutation of mutations) {
-      const stored = await mutation.send({ key, ...silentErrors }).catch((failure) => {
+      const stored = await mutation.send({ key, owner, ...silentErrors }).catch((failure) => {
         if (!isIdempotencyKeyReused(failure)) throw failure
       })
       if (!stored || !mutation.undo) continue
-      await mutation.undo(stored, { key: randomId(), ...silentErrors }).catch(ignoreNotFound)
+      await mutation.undo(stored, { key: randomId(), owner, ...silentErrors }).catch(ignoreNotFound)
       return true
     }
   } catch (failure) {

@@ -12,7 +12,7 @@ import {
 
 export interface CallOptions extends Pick<
   RequestOptions,
-  'errorDisplay' | 'timeout' | 'retryCount' | 'skipAuthHandler' | 'isPrefetch'
+  'owner' | 'errorDisplay' | 'timeout' | 'retryCount' | 'skipAuthHandler' | 'isPrefetch'
 > {
   /** The idempotency key: a backend that supports keys stores the entry only once, however often it is sent. */
   key?: string

@@ -1,5 +1,5 @@
 import type { UserProfile } from '@/api/account'
-import { storage } from './storage'
+import { resolveUserId, storage } from './storage'
 
 /** The access token and the user's profile. A token alone is enough to be signed in; a profile alone isn't. */
 
@@ -12,6 +12,7 @@ export function getStoredUser(): UserProfile | null {
   const user: unknown = storage.get('user_info')
   return typeof user === 'object' && !Array.isArray(user) ? (user as UserProfile | null) : null
 }
+export const getStoredUserId = (): string => resolveUserId(getStoredUser())
 export const saveStoredUser = (user: UserProfile): void => storage.set('user_info', user)
 
 export function clearStoredAuth(): void {

@@ -2,7 +2,7 @@ import { API_BASE_URL } from '@/config'
 import { emitEvent } from '@/platform/events'
 import { phoneHost } from '@/platform/host'
 import { httpRequest, type HttpFailure, type HttpResponse } from '@/platform/http'
-import { getToken } from './credentials'
+import { getStoredUserId, getToken } from './credentials'
 import { invalidatesAnalysisData, isWrite, markAnalysisDataChanged } from './dataInvalidation'
 import { getDeviceHeaders } from './device'
 import {
@@ -29,6 +29,8 @@ export interface RequestOptions {
   retryCount?: number | null
   /** A write that is safe to repeat, so it is retried like a read. */
   idempotent?: boolean
+  /** The id of the user who saves. The request isn't sent if somebody else has signed in since. */
+  owner?: string
   errorDisplay?: 'silent' | 'toast' | 'modal'
   hideErrorToast?: boolean
   /** For sign-in requests, which handle a 401 themselves. */
@@ -100,6 +102,9 @@ const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
  * `TransportFailure`.
  */
 export async function request<T = unknown>(options: RequestOptions): Promise<T> {
+  // Read from the device's storage, like the token: another window may have signed in as somebody else.
+  const user = getStoredUserId()
+  if (options.owner && user && user !== options.owner) throw outdated
   const currentSession = sessionNumber
   const isCurrent = () => currentSession === sessionNumber
   const call = {

@@ -1,8 +1,7 @@
 import { getSetting, removeSetting, saveSetting, saveSettings, type UserSetting } from '@/api/account'
 import { call } from './call'
-import { getStoredUser } from './credentials'
+import { getStoredUserId } from './credentials'
 import { fetchUntilCurrent, markQueriesStale, queryEntry, queryKey } from './queryCache'
-import { resolveUserId } from './storage'
 
 async function attempt(what: string, save: () => Promise<void>): Promise<boolean> {
   try {
@@ -18,7 +17,7 @@ async function attempt(what: string, save: () => Promise<void>): Promise<boolean
 export const settingsApi = {
   /** Cached until a setting is saved. */
   async get<T = unknown>(key: string, fallback: T | null = null, useCache = true): Promise<T | null> {
-    const cacheKey = queryKey(resolveUserId(getStoredUser()), getSetting.path, { key })
+    const cacheKey = queryKey(getStoredUserId(), getSetting.path, { key })
     const setting = queryEntry<UserSetting>(cacheKey, getSetting.path)
     if (!useCache || !setting.requestedAt) await fetchUntilCurrent(setting, () => call(getSetting, { key }))
     return (setting.data.value?.value ?? fallback) as T | null
