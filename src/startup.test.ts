@@ -8,7 +8,7 @@ import { useMutation } from '@/composables/useMutation'
 import { useQuery } from '@/composables/useQuery'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { livePages, navigateTo, pressBack } from '@/platform/pages'
-import { writeItem } from '@/platform/storage'
+import { removeItem, writeItem } from '@/platform/storage'
 import { usePnlColorStore } from '@/stores/pnlColor'
 import { useThemeStore } from '@/stores/theme'
 import { useUserStore } from '@/stores/user'
@@ -165,6 +165,14 @@ test('restores a form below the sign-in page when its user signs in in another w
     formPage,
     '教育金',
   ])
+})
+
+test('asks to sign in if the user signs out in another window', async () => {
+  await open()
+  for (const key of ['auth_token', 'user_info']) removeItem(key)
+  window.dispatchEvent(Object.assign(new Event('storage'), { key: 'auth_token' }))
+  await waitSeconds(0)
+  expect([useUserStore().isLoggedIn, currentLocation().path]).toEqual([false, 'pages/login/login'])
 })
 
 test('closes a form that was suspended while another user signed in in another window', async () => {

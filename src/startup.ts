@@ -54,7 +54,7 @@ export function onLaunch(): void {
 
 export function onShow(): void {
   clearStartSnapshot()
-  // While suspended, this window may have missed that another user signed in.
+  // While suspended, this window may have missed that another one signed in or out.
   adoptStoredUser()
   if (_sessionStartTime !== undefined) void checkRemoteChanges()
   _sessionStartTime ??= Date.now()

@@ -10,7 +10,7 @@ import { call } from '@/utils/call'
 import { clearStoredAuth, getStoredUser, getToken, saveStoredUser, saveToken } from '@/utils/credentials'
 import { supportedCurrencies } from '@/utils/currency'
 import { clearQueryCache } from '@/utils/queryCache'
-import { beginSession, connectSession } from '@/utils/request'
+import { beginSession, connectSession, expireSession } from '@/utils/request'
 import { resolveUserId, storage, type StorageTable } from '@/utils/storage'
 import { clearUserSwrCaches } from '@/utils/swrCache'
 
@@ -220,13 +220,14 @@ connectSession({
 })
 
 /**
- * If another window signed in as somebody else, reloads the user here, too: requests use the device's token, so entries
- * would be saved in the wrong ledger.
+ * Follows another window, which has signed in or out. Requests use the device's token, so entries would be saved in the
+ * wrong ledger.
  */
 export function adoptStoredUser(): void {
   const { ledgerOwner, isLoggedIn, setAuth } = useUserStore()
   const token = getToken()
   const user = getStoredUser()
+  if (!token && isLoggedIn) return expireSession()
   if (!token || !user || !ledgerOwner) return
   const isSame = resolveUserId(user) === ledgerOwner
   if (isSame && isLoggedIn) return

@@ -224,7 +224,7 @@ function readResponse<T>(response: HttpResponse, options: RequestOptions, isCurr
     return data as T
   }
   if (statusCode === 401) {
-    if (!options.skipAuthHandler && isCurrent) expire()
+    if (!options.skipAuthHandler && isCurrent) expireSession()
     throw response
   }
   const isSilent = options.errorDisplay === 'silent' || options.hideErrorToast
@@ -232,7 +232,8 @@ function readResponse<T>(response: HttpResponse, options: RequestOptions, isCurr
   throw response
 }
 
-function expire(): void {
+/** Signs out, but keeps the pages below the sign-in page, so that the user can return to them. */
+export function expireSession(): void {
   const wasLoggedIn = session.isLoggedIn()
   session.signOut()
   emitEvent('auth:expired', { wasLoggedIn })
