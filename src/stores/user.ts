@@ -76,7 +76,7 @@ export const useUserStore = defineStore('user', () => {
     isAuthChecking.value = checking
   }
 
-  /** Signs out the former user first, so that listeners clear that user's data before the new user is set. */
+  /** If another user signs in, listeners clear the former user's data before the new user is set. */
   function setAuth(newToken: string, user: UserProfile): void {
     const before = resolveUserId(userInfo.value)
     const now = resolveUserId(user)
@@ -130,7 +130,7 @@ export const useUserStore = defineStore('user', () => {
     logout({ mayReturn: true })
   }
 
-  /** Called when the sign-in page closes: the user whose session expired didn't return. */
+  /** Called when the sign-in page closes. If nobody signed in, the former user's data isn't needed any more. */
   function clearExpired(): void {
     expiredOwner.value = ''
   }
