@@ -10,7 +10,7 @@ export interface StoredGoal {
   target_date: string | null
   show_returns: boolean
   links: GoalLink[]
-  /** The day from which the elapsed time until the target date is measured. */
+  /** The day on which the user added the goal. The progress in time is measured from this day to the target date. */
   start_date: string
   sort_order?: number
 }

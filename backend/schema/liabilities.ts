@@ -1,6 +1,6 @@
 import type { LiabilityType, LiabilityTransactionType, RepaymentPlan } from '../../src/api/liabilities'
 
-/** A stored debt. The outstanding amount is calculated from its repayments and corrections. */
+/** A stored debt. The outstanding amount is calculated from its `StoredMovement`s. */
 export interface StoredLiability {
   id: string
   name: string
@@ -16,7 +16,7 @@ export interface StoredLiability {
   create_time: string
 }
 
-/** A stored change of a debt. "close" has no amount: it pays off whatever is outstanding. */
+/** The start of a debt, or a change of it. "close" has no amount: it pays off whatever is outstanding. */
 export interface StoredMovement {
   id: string
   liability_id: string

@@ -75,7 +75,10 @@ export interface AppleBinding extends Binding {
   authorization_code: string
 }
 
-/** What users must enter before deleting their account, to prove that it is theirs. The backend decides. */
+/**
+ * What users must enter before deleting their account: their password or, if they have none, a code. "none" if they
+ * have no phone number or e-mail address for the code either.
+ */
 export type DeletionProof = 'password' | 'code' | 'none'
 
 export interface AccountDeletion {

@@ -17,7 +17,7 @@ export type AllocationSlice = Money<'value'> & {
   color?: string
 }
 
-/** The total value, split into assets with a market price (`system`) and those that the user values (`custom`). */
+/** The total value, split into assets with a market price (`system`) and all others, e.g. cash (`custom`). */
 export type SourceSplit = Money<'total_amount' | 'system_amount' | 'custom_amount'>
 export type AssetOverview = SourceSplit & { system_ratio: Figure; custom_ratio: Figure }
 
@@ -160,10 +160,7 @@ export type ContributionRow = Money<'value'> & {
   asset_amount?: Figure
   display_asset_amount?: Figure
   source_type?: '直接持仓' | '指数穿透' | '主动基金穿透' | (string & {})
-  /**
-   * Only for index funds with a known index. For other funds, the companies come from their reported largest
-   * holdings.
-   */
+  /** Only for index funds with a known index. For other funds, the companies come from their latest report. */
   index_code?: string
   index_name?: string
   index_id?: string

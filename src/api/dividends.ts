@@ -140,7 +140,7 @@ export interface DividendCalendarParams {
 export interface DividendTimelinePage {
   items: DividendEvent[]
   total: number
-  /** How many of all dividends are still to come. */
+  /** How many of the `total` dividends have a future ex-dividend date. */
   announced: number
   display_currency: string
 }

@@ -24,7 +24,7 @@ interface ReadTrade {
   quantity?: number | null
   fee?: number | null
   state: 'ready' | 'need_manual' | 'invalid'
-  /** Set if the ledger possibly contains the trade already. */
+  /** Set if the trade is possibly a duplicate of a recorded one or of an earlier row. */
   duplicate_level?: string | null
   duplicate_hint_date?: string | null
   duplicate_hint?: DuplicateHint | null

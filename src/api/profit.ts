@@ -18,7 +18,7 @@ export interface ProfitOverview {
   cumulative_pnl: Figure
   cumulative_pnl_original: Figure
   display_cumulative_pnl: Figure
-  /** The fraction of holdings with a known cost: `maintained_assets` / `total_assets`. Null if the total is 0. */
+  /** The fraction of holdings with a position profit: `maintained_assets` / `total_assets`. Null if the total is 0. */
   cost_coverage: Figure
   maintained_assets: number
   total_assets: number

@@ -79,7 +79,7 @@ export type XirrPortfolioRow = RankedPortfolio<XirrAssetRow> & { xirr: Figure }
 /** The profit of one holding on one day. */
 export interface DailyAssetRow extends RankedHolding, Profit {
   return_rate: Figure
-  /** Whether all units have been sold since the day of this profit. */
+  /** Whether no units were left at the end of the day. */
   is_cleared?: boolean
 }
 

@@ -93,7 +93,7 @@ export interface TransactionPreviewResult {
 export interface TransactionCreated {
   id: string
   asset_id: string
-  /** Set if the transaction is dated before the last baseline, so that it doesn't change the profit. */
+  /** Tells the user why the asset needs another calibration after this transaction. Empty if it needs none. */
   anchor_warning?: string | null
 }
 
@@ -151,7 +151,7 @@ export interface Transaction {
 export interface TransactionDetail extends Transaction {
   as_of_date: string
   update_time?: string | null
-  /** Set if another transaction was created with this one, in the linked asset. */
+  /** Set if there is a `linked_counterpart`. */
   linked_group_id: string | null
   linked_counterpart: {
     transaction_id?: string | null
