@@ -30,7 +30,10 @@ export const showsFxProfit = (account: Account): boolean =>
 export const settlementCurrency = (holding: Holding) =>
   holding.is_hk_connect ? 'CNY' : holding.original_currency
 
-/** A portfolio's currency for totals: the chosen one, or else the one its holdings share, or else the user's. */
+/**
+ * A portfolio's currency for totals: the chosen one, or else the foreign one that all its holdings share, or else the
+ * user's.
+ */
 export function portfolioCurrency(account: Account, portfolio: StoredPortfolio): string {
   const chosen = portfolio.settings.display_currency.toUpperCase()
   if (isCurrency(chosen)) return chosen

@@ -50,7 +50,7 @@ export interface Totals {
   fx: { daily?: number; position?: number; cumulative?: number }
   interest?: Total
   interestOriginal?: { amount: number; currency: string }
-  /** Set if all holdings with a market price share a foreign currency. */
+  /** Set if the trades of all holdings with a market price are paid in the same foreign currency. */
   original?: { currency: string; daily?: number; position?: number; cumulative?: number }
   currencies: CurrencySummary[]
   /**

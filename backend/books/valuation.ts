@@ -226,8 +226,8 @@ export function endOfDay(
 
 /**
  * The only calculation of daily profit: total profit at the end of the day minus total profit at the end of the
- * previous day. So the days add up to the cumulative profit, minus the profit stated in the opening baseline. A new
- * holding has no profit before its second price.
+ * previous day. So the days add up to the cumulative profit, minus the profit stated in a baseline. A new holding has
+ * no profit before its second price.
  */
 export function profitOfDay(before: EndOfDay, evening: EndOfDay): Pick<Valuation, 'daily' | 'dailyOpening'> {
   const daily = cents(subtract(evening.earned, before.earned))

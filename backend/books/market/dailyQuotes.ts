@@ -141,7 +141,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       book_currency,
       gain: sumOfGains(({ cny }) => cny),
       gain_book: sumOfGains(inBookCurrency),
-      // Null if the market was closed on `refDate`: its latest change belongs to an earlier day.
+      // Null if the latest price isn't that of `refDate`, e.g. in New York: its change belongs to another day.
       gain_display:
         data_date === refDate
           ? sumOfGains((gain) => toDisplayCurrency(currency, gain, gain.holding, today))
