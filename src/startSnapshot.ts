@@ -51,7 +51,7 @@ export function saveStartSnapshot(): void {
   })
 }
 
-/** Shows whether a stored value has changed, as its end contains the time at which it was written. */
+/** The end of a stored value, to detect changes: that of a cached response contains the time of writing. */
 const endOf = (key: string) => String(readItemText(key)).slice(-100)
 
 export const clearStartSnapshot = () => removeSwrCache(name, useUserStore().userInfo)

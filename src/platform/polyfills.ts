@@ -1,6 +1,7 @@
 /**
- * Adds what the oldest supported browsers lack; imported before everything else. The type check knows only the
- * methods of those browsers (`lib` in tsconfig.json), so a newer method is a type error until it is added here.
+ * Adds what the oldest supported browsers lack; imported before everything else. The type check knows only their
+ * JavaScript methods (`lib` in tsconfig.json): a newer one, e.g. of arrays, is a type error until it is added here.
+ * Newer browser APIs cause no error.
  */
 
 declare global {

@@ -2,7 +2,7 @@ import { deleteSavedFiles, savedFileNames } from '@/platform/savedFiles'
 import { removeItem, storageKeys } from '@/platform/storage'
 import { resolveUserId, type User } from './storage'
 
-/** Device settings that must be deleted, too, as they contain data of the user's ledger. */
+/** Prefixes of device settings that must be deleted, too, as they contain data of the user. */
 const ofTheBooks = [
   'rebalance_last_plan_id',
   'rebalance_expanded_',

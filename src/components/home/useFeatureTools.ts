@@ -15,7 +15,7 @@ export function useFeatureTools({ settings } = useHomeChoices()) {
   })
 
   const configOf = () => toHomeToolsConfig(settings.value.homeTools)
-  // Recalculated whenever the page is shown: a tool loses its "new" mark when the user opens it.
+  // Recalculated whenever the page is shown, as `settings` is read again then: an opened tool loses its "new" mark.
   const tools = computed(() => {
     const hidden = quotes.data.value?.visible === false ? ['daily_quote'] : []
     const offered = getVisibleHomeTools(configOf(), user.userInfo, hidden)
