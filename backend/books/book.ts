@@ -18,7 +18,10 @@ export interface Book {
   entries(holdingId: string): Entry[]
   entry(id: string): Entry | undefined
   valuation(holding: Holding): Valuation
-  /** The day of all daily profit totals: today from its first closing prices on, otherwise an earlier day. */
+  /**
+   * The day of all daily profit totals: today from its first closing prices on, otherwise the latest day with all
+   * prices.
+   */
   readonly profitDay: string
   /** The state of a listed holding on its last day with a price up to `profitDay`. */
   countedDay(holding: Holding): DayPosition | undefined
