@@ -79,7 +79,7 @@ function latestReport(today: string): { date: string; isWhole: boolean } {
   }
 }
 
-/** The made-up holdings of an actively managed fund. The largest companies are in most funds. */
+/** The made-up holdings of an actively managed fund. Larger companies are more likely to be in a fund. */
 const managerWeights = ({ id, seed }: Instrument): Contents['weights'] =>
   cached(id, () => {
     const preference = (one: Company) => Math.log(one.size) + 2.5 * randomWalk(seed ^ seedOf(one.code), 0, 1)

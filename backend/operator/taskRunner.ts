@@ -32,7 +32,7 @@ export function createTaskRunner(context: Context): TaskRunner {
   let isWorking = false
   let isClosed = false
 
-  // Tasks that were running when the backend stopped have failed.
+  // Tasks that were queued or running when the backend stopped have failed.
   for (const run of runsOf(context).filter(isActive)) finishRun(run, 'failed', '服务中途重启，任务没有完成')
 
   function queue(name: string, source: Source): void {

@@ -170,7 +170,7 @@ export function wordsOf(texts: PlacedText[], isLabel: IsWord, isLead = isLabel):
 
 export const middle = ({ box }: Word) => box.y + box.height / 2
 
-/** Whether a price differs too much from today's to be right: a decimal point was lost, or it is another figure. */
+/** Whether a number is too far from the market price to be one: a decimal point was lost, or it is another figure. */
 export const isFarFrom = (price: number, reference: number) =>
   reference > 0 && (price > reference * 5 || price < reference / 5)
 

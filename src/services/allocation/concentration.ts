@@ -24,7 +24,7 @@ export function hhiWording(value: unknown): string {
   return index >= 2500 ? '高度集中' : index >= 1500 ? '中度集中' : '相对分散'
 }
 
-/** The colour of the coverage: the percentage of stocks and equity funds whose companies are known. */
+/** The colour of a coverage: the percentage of an amount that could be analysed. */
 export function coverageTone(ratio: unknown): Tone {
   const percent = readFigure(ratio) ?? 0
   return percent >= 80 ? 'success' : percent >= 50 ? 'warning' : 'danger'

@@ -106,7 +106,7 @@ export function readingTooltip(dates: string[], lines: (index: number, entries: 
   }
 }
 
-/** The totals of a day's transactions by type. Baselines have no amount, as they move no money. */
+/** The totals of a day's transactions by type. Baselines and adjustments have no amount, as they move no money. */
 export function tradeNotes(trades: Trade[] | undefined, currency: string, mask: ChartLook['mask']): string[] {
   const sums = new Map<string, number>()
   for (const trade of trades ?? []) {

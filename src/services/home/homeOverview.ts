@@ -59,7 +59,7 @@ export interface Overview {
     progress: string
     /** Some prices of the day are missing. */
     incomplete: boolean
-    /** Some prices are delayed: shows a button that opens the list of them. */
+    /** Some holdings have no profit of the day yet: shows a button that opens the list of them. */
     hint: boolean
   }
   interest?: { label: string; amount: string; tone: SignClass; ownAmount?: string }

@@ -90,8 +90,8 @@ export const recordActionLabels: Record<RecordAction, string> = {
 }
 
 /**
- * The texts for restoring a revoked execution. `undo` avoids the word "恢复" in lists where it means repeating a failed
- * execution.
+ * The texts for restoring a revoked execution. `undo`: those on the page `recurring-records`, where "恢复" only repeats
+ * failed executions.
  */
 export const restoreWords = {
   restore: { title: '恢复定投记录', intro: '恢复后', confirm: '确定', done: '已恢复' },

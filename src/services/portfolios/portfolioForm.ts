@@ -44,9 +44,9 @@ export interface CurrencyChoice {
 const choices = (codes: string): CurrencyChoice[] =>
   codes.split(' ').map((value) => ({ value, label: currencyLabels[value] ?? value }))
 
-/** The currencies for a savings goal, in display order. */
+/** The currencies for savings goals and the form of a portfolio, in display order. */
 export const goalCurrencies = choices('CNY USD HKD EUR JPY GBP AUD CAD SGD CHF MOP')
-/** The same currencies as `goalCurrencies`, in the order for custom assets and for a portfolio's goal. */
+/** The same currencies as `goalCurrencies`, in the order for assets and a portfolio's own page. */
 export const assetCurrencies = choices('CNY USD HKD EUR JPY GBP AUD MOP SGD CAD CHF')
 
 export function newPortfolioForm(random: () => number = Math.random): PortfolioForm {

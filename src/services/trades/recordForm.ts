@@ -62,7 +62,7 @@ export const holdingOf = (form: RecordForm) => form.held ?? numberOrZero(form.as
 /** The maximum number of days between the sale of all units and the last dividend. */
 const maxDaysUntilPaid = 30
 
-/** Whether this is a dividend paid after all units were sold. It can be saved without a current position. */
+/** Whether this is a dividend of a closed position, up to 30 days after the final sale. It can still be saved. */
 export const isPaidAfterSale = ({ type, date, asset: { cleared_date } }: RecordForm): boolean =>
   type === 'dividend' && Boolean(cleared_date) && daysBetween(cleared_date!, date) <= maxDaysUntilPaid
 
