@@ -28,7 +28,7 @@ export const inOrder = (assets: EditableAnchorAsset[]) => {
 /**
  * Whether notifications are on for purchases or sales: for any of the target prices, or by default if there are none.
  */
-export function remind(assets: EditableAnchorAsset[], direction: AnchorDirection): boolean {
+export function hasNotifications(assets: EditableAnchorAsset[], direction: AnchorDirection): boolean {
   const stored = assets.flatMap((asset) => storedAnchor(asset, direction) ?? [])
   return stored.length ? stored.some(notifies) : getPriceAnchorNotifyDefault()
 }

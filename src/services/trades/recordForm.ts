@@ -63,7 +63,7 @@ export const holdingOf = (form: RecordForm) => form.held ?? numberOrZero(form.as
 const maxDaysUntilPaid = 30
 
 /** Whether this is a dividend of a closed position, up to 30 days after the final sale. It can still be saved. */
-export const isPaidAfterSale = ({ type, date, asset: { cleared_date } }: RecordForm): boolean =>
+export const isDividendOfClosedPosition = ({ type, date, asset: { cleared_date } }: RecordForm): boolean =>
   type === 'dividend' && Boolean(cleared_date) && daysBetween(cleared_date!, date) <= maxDaysUntilPaid
 
 /**

@@ -17,7 +17,7 @@ import {
   dividendTaxProblem,
   findMalformedField,
   holdingOf,
-  isPaidAfterSale,
+  isDividendOfClosedPosition,
   oversold,
   sameDayParams,
   toPayload,
@@ -76,7 +76,7 @@ export function useRecordSubmission(state: RecordFormState, fund: FundSource) {
   function hasHolding(draft: RecordForm): boolean {
     const needsHolding = draft.type === 'sell' || draft.type === 'dividend'
     const isLocked = preview.shown.value?.result.alert_type === 'anchor_lock'
-    if (!needsHolding || holdingOf(draft) > 0 || isLocked || isPaidAfterSale(draft)) return true
+    if (!needsHolding || holdingOf(draft) > 0 || isLocked || isDividendOfClosedPosition(draft)) return true
     showToast({ title: '该资产尚无持仓，无法卖出或分红' })
     return false
   }
