@@ -44,7 +44,7 @@ export function profitDay(book: Book, today: string, hasClosed: boolean): string
 /**
  * Why the holding has no daily profit yet: its price of the day isn't published, or it is new and has only one price.
  */
-export function missingPriceDay(
+export function missingProfitReason(
   book: Book,
   holding: Holding,
   today: string,
@@ -59,7 +59,7 @@ export function missingPriceDay(
 /** How many holdings have their price of the day. */
 export function priceProgress(book: Book, holdings: Holding[], today: string) {
   const active = holdings.filter((holding) => hasMarket(holding) && book.valuation(holding).quantity > 0)
-  const waiting = active.flatMap((holding) => missingPriceDay(book, holding, today) ?? [])
+  const waiting = active.flatMap((holding) => missingProfitReason(book, holding, today) ?? [])
   return {
     priced: active.length,
     updated: active.length - waiting.length,

@@ -3,7 +3,7 @@ import type { Account } from '../../accounts/account'
 import { findInstrument } from '../../market/instruments'
 import { mainCurrency } from '../display'
 import { arrangedHoldings, holdingsOf, portfolioNames } from '../portfolios/portfolioRecord'
-import { missingPriceDay, priceProgress } from '../profitDay'
+import { missingProfitReason, priceProgress } from '../profitDay'
 import { pnlMode, totalsOf } from '../totals'
 import { dayDetail } from './dayDetail'
 
@@ -12,7 +12,7 @@ export function rankToday(account: Account): TodayProfitRanking {
   const { book, today } = account
   const all = book.holdings()
   const totals = totalsOf(book, all, mainCurrency(account), today)
-  const waiting = all.filter((holding) => missingPriceDay(book, holding, today))
+  const waiting = all.filter((holding) => missingProfitReason(book, holding, today))
   const detail = dayDetail(account, book.profitDay || today, waiting, (id) => {
     const { updated, priced } = priceProgress(book, holdingsOf(book, id), today)
     return { updated_count: updated, total_count: priced }
@@ -32,7 +32,7 @@ export function updateStatus(account: Account): AssetUpdateStatus {
   const names = portfolioNames(account)
   const { priced, updated } = priceProgress(book, book.holdings(), today)
   const pending = arrangedHoldings(account).flatMap((holding) => {
-    const reason = missingPriceDay(book, holding, today)
+    const reason = missingProfitReason(book, holding, today)
     if (!reason) return []
     return {
       asset_id: holding.id,
