@@ -89,7 +89,8 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
   }
 
   /**
-   * Assigns a catalogue asset to a row. Resolves to false if the row's figures can't be converted to its currency.
+   * Assigns a catalogue asset to a row. Resolves to false if the row's figures can't be converted to the asset's
+   * currency.
    */
   async function match(index: number, entry: SystemAsset, isLatest = startChoice(index)): Promise<boolean> {
     const before = find(index)

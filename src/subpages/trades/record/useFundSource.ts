@@ -52,8 +52,8 @@ export function useFundSource({ form, money }: Pick<RecordFormState, 'form' | 'm
   const isAnswered = shallowRef(false)
 
   /**
-   * Asks how to continue if a purchase makes the balance negative, e.g. because the opening balance is missing. Asks
-   * each user only once. Undefined if the user cancels.
+   * Asks how to continue if a purchase makes the balance negative, e.g. because the opening balance is missing. The
+   * user only answers this once. Undefined if they cancel or first set the opening balance.
    */
   async function askAboutNegativeBalance(trade: RecordForm): Promise<'go-on' | 'without-cash' | undefined> {
     const { value: account } = cashAccount
