@@ -1,0 +1,46 @@
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createPortfolio } from '@/api/portfolios'
+import { createRebalancePlan, getRebalancePlan, type PlanLevel } from '@/api/rebalancing'
+import { setTransport } from '@/platform/http'
+import { everything } from '@/services/charts/scope'
+import { call } from '@/utils/call'
+import { request } from '@/utils/request'
+import { openPage, press } from '../../../../tests/openPage'
+import { closeApp, openApp, respond, settle } from '../../../../tests/signedInApp'
+import Wizard from './wizard.vue'
+
+let page: VueWrapper
+beforeEach(() => openApp('2026-03-04'))
+afterEach(() => {
+  page.unmount()
+  closeApp()
+})
+
+const hierarchy: PlanLevel[] = [
+  { source: 'system', field: 'asset_category', tag_type_id: null, name: '资产大类' },
+]
+const plan = { name: '我的方案', hierarchy, scope: everything }
+const addPlan = () =>
+  call(createRebalancePlan, { body: { ...plan, source: 'custom' as const, template_id: null } })
+
+test('renaming a plan keeps the scope that another device sets while this one is saving', async () => {
+  const { id: portfolio } = await call(createPortfolio, { body: { name: '家' } })
+  const scope = { mode: 'include', portfolioIds: [portfolio] }
+  const id = (await addPlan()).id!
+  page = await openPage(`subpages/rebalance/create/wizard?planId=${id}`, Wizard)
+  await settle(1000)
+  await press('下一步')
+  await page.get('input').setValue('养老')
+  let isChanged = false
+  setTransport(async (sent) => {
+    if (sent.method === 'PUT' && !isChanged) {
+      isChanged = true
+      await request({ url: `/rebalance/plans/${id}`, method: 'PUT', data: { ...plan, scope } })
+    }
+    return respond(sent)
+  })
+  await press('保存')
+  await settle(3000)
+  expect(await call(getRebalancePlan, { id })).toMatchObject({ name: '养老', scope })
+})
