@@ -44,3 +44,18 @@ test('renaming a plan keeps the scope that another device sets while this one is
   await settle(3000)
   expect(await call(getRebalancePlan, { id })).toMatchObject({ name: '养老', scope })
 })
+
+test('suggests an unused name, until the user types one', async () => {
+  await addPlan()
+  page = await openPage('subpages/rebalance/create/wizard', Wizard)
+  await settle(1000)
+  await press('第 1 级')
+  await press('资产大类')
+  await press('下一步')
+  const shownName = () => page.get('input').element.value
+  expect(shownName()).toBe('我的方案 2')
+  await page.get('input').setValue('')
+  await addPlan()
+  await settle(1000)
+  expect(shownName()).toBe('')
+})
