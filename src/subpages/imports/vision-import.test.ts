@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { saveVisionDraft } from '@/services/imports/visionDraft'
+import { normalizeVisionItem } from '@/services/imports/visionRows'
+import { useUserStore } from '@/stores/user'
+import { checkForNewDay } from '@/utils/serviceDay'
+import { expectConsole } from '../../../tests/expectConsole'
+import { openPage } from '../../../tests/openPage'
+import { closeApp, openApp, settle } from '../../../tests/signedInApp'
+import VisionImport from './vision-import.vue'
+
+test('shows the new day as the reference date of an import that stays open past midnight', async () => {
+  await openApp('2026-03-04')
+  expectConsole('[Vision]')
+  const row = normalizeVisionItem({ row_index: 0, name: '某公司', quantity: 100, market_value: 1200 })
+  const draft = { items: [row], summary: undefined, portfolioId: '', visionLogId: '' }
+  saveVisionDraft('r1', draft, useUserStore().userInfo)
+  const page = await openPage('subpages/my/data-import/vision-import?record_id=r1', VisionImport)
+  await settle()
+  expect(page.text()).toContain('基准日期2026-03-04')
+  vi.setSystemTime(new Date('2026-03-05T00:01:00+08:00'))
+  checkForNewDay()
+  await nextTick()
+  expect(page.text()).toContain('基准日期2026-03-05')
+  page.unmount()
+  closeApp()
+})
