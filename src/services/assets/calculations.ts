@@ -11,8 +11,6 @@ export interface CalculationRow {
   text: string
   tone?: SignClass
   sum?: boolean
-  /** Not an amount of the user, so it isn't masked. */
-  plain?: boolean
 }
 
 const row = (label: string, text: string, more: Partial<CalculationRow> = {}): CalculationRow => ({
@@ -34,9 +32,7 @@ export function calculations({ asset, conclusion, composition, cost_methods }: F
   return {
     value: [
       row('持有份额', units(parts.shares?.held)),
-      row(`× 最新价（${monthDayOf(asset.price_date) || '--'}）`, priceText(asset.book_price), {
-        plain: true,
-      }),
+      row(`× 最新价（${monthDayOf(asset.price_date) || '--'}）`, priceText(asset.book_price)),
       row('= 持仓市值', amountText(parts.market_value), { sum: true }),
     ],
     invested: [
