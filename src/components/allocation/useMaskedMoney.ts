@@ -3,9 +3,7 @@ import { amountText, type WithAmount } from '@/services/allocation/figures'
 
 /** Formats an amount of a record in `currency`: masked if the user hides amounts, "--" if it is missing. */
 export function useMaskedMoney(currency: () => string | undefined) {
-  const { maskFormatted } = useDesensitize()
-  return <Name extends string>(record: WithAmount<Name>, name: Name): string => {
-    const text = amountText(record, name, currency())
-    return text === '--' ? text : maskFormatted(text)
-  }
+  const { maskFigure } = useDesensitize()
+  return <Name extends string>(record: WithAmount<Name>, name: Name): string =>
+    maskFigure(amountText(record, name, currency()))
 }
