@@ -132,6 +132,12 @@ export function figuresOf(row: BackfillRow, asset: Partial<Asset>): RowFigures {
   return { price, fee, ...(row.trade.kept ?? sizeOf(row.trade, { type, price, fee })) }
 }
 
+/** Lets the user type the other one of amount and quantity. The figures don't change. */
+export function changeEntryMode(row: BackfillRow, mode: BuyEntryMode, asset: Partial<Asset>): BackfillRow {
+  const leading = leadingIn(mode)
+  return { ...row, trade: { ...row.trade, leading, size: figuresOf(row, asset)[leading] } }
+}
+
 /** The calculated amounts, shown below the fields of a row. */
 export function rowNotes(row: BackfillRow, asset: Partial<Asset>): { label: string; value: number }[] {
   const { price, fee, quantity } = figuresOf(row, asset)

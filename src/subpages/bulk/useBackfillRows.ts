@@ -1,9 +1,11 @@
 import { computed, effectScope, ref, shallowRef, watch, type Ref } from 'vue'
+import type { Asset } from '@/api/assets'
 import type { RecurringHistory } from '@/api/simpleTransactions'
 import { showDialog } from '@/platform/dialogs'
 import {
   batchRows,
   changeDirection,
+  changeEntryMode,
   copyRow,
   emptyRow,
   isUntouched,
@@ -61,14 +63,13 @@ export function useBackfillRows(assetId: string) {
     return rows.value.at(-1)!.key
   }
 
-  /**
-   * Switches between typing the amount and the quantity of purchases. `turn` converts a row without changing its
-   * figures.
-   */
-  function toggleMode(turn: (row: BackfillRow) => BackfillRow) {
+  /** Switches between typing the amount and the quantity of purchases. */
+  function toggleMode(asset: Partial<Asset>) {
     mode.value = mode.value === 'amount' ? 'shares' : 'amount'
     setBuyEntryMode(mode.value)
-    rows.value = rows.value.map((row) => (row.direction === 'buy' && !row.batchId ? turn(row) : row))
+    rows.value = rows.value.map((row) =>
+      row.direction === 'buy' && !row.batchId ? changeEntryMode(row, mode.value, asset) : row,
+    )
   }
 
   function addBatch(history: RecurringHistory, rule: RecurringForm) {
