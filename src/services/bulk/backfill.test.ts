@@ -3,6 +3,7 @@ import type { Asset } from '@/api/assets'
 import {
   batchRows,
   changeDirection,
+  changeEntryMode,
   copyRow,
   emptyRow,
   isUntouched,
@@ -93,6 +94,14 @@ test('calculates a row, and clears it when its type changes', () => {
     trade: { size: '1' },
   })
   expect(isUntouched(emptyRow(1, today, 'amount'))).toBe(true)
+})
+
+test.each([
+  ['converts the amount', buy(byAmount), { leading: 'quantity', size: '495.0000' }],
+  ['keeps an amount without a price', buy({ ...byAmount, price: '' }), { leading: 'amount', size: '1000' }],
+  ['asks for the quantity in an empty row', buy({ leading: 'amount' }), { leading: 'quantity', size: '' }],
+])('typing quantities instead of amounts %s', (_, row, trade) => {
+  expect(changeEntryMode(row, 'shares', {}).trade).toMatchObject(trade)
 })
 
 test("a generated purchase keeps the backend's quantity until its date changes", () => {

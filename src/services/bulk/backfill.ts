@@ -132,10 +132,14 @@ export function figuresOf(row: BackfillRow, asset: Partial<Asset>): RowFigures {
   return { price, fee, ...(row.trade.kept ?? sizeOf(row.trade, { type, price, fee })) }
 }
 
-/** Lets the user type the other one of amount and quantity. The figures don't change. */
+/**
+ * Lets the user type the quantity of a purchase instead of the amount, or the other way round. Without a price, the
+ * typed figure can't be converted, so the row doesn't change.
+ */
 export function changeEntryMode(row: BackfillRow, mode: BuyEntryMode, asset: Partial<Asset>): BackfillRow {
   const leading = leadingIn(mode)
-  return { ...row, trade: { ...row.trade, leading, size: figuresOf(row, asset)[leading] } }
+  const size = figuresOf(row, asset)[leading]
+  return row.trade.size && !size ? row : { ...row, trade: { ...row.trade, leading, size } }
 }
 
 /** The calculated amounts, shown below the fields of a row. */
