@@ -85,10 +85,10 @@ test('saves what the preview shows once, whatever is typed and tapped meanwhile'
 })
 
 test.each([
-  ['keeps keys, so another try is safe', true],
-  ['keeps none, so the books are looked into', false],
-])('saves a transaction whose response was lost once with a backend that %s', async (_, keeps) => {
-  network.supportsKeys = keeps
+  ['with idempotency keys, when the user retries', true],
+  ['without them, by searching the ledger', false],
+])('saves a transaction only once although its response was lost: %s', async (_, supportsKeys) => {
+  network.supportsKeys = supportsKeys
   await open()
   await type('买入份额', '100')
   await press('预览')
@@ -97,7 +97,7 @@ test.each([
   network.fault = (path, method) => (isWrite(path, method) && losses-- > 0 ? 'lost' : undefined)
   submitButton()!.click()
   await settle(30_000)
-  if (keeps) {
+  if (supportsKeys) {
     expect(openLayers.dialogs.at(-1)?.title).toBe('还没有等到结果')
     await answerDialog(true)
   }
