@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { defineComponent, h, useTemplateRef } from 'vue'
+import { createAsset } from '@/api/assets'
+import { searchInstruments } from '@/api/catalogue'
+import { createPlan, getPlans, type RecurringPlanPayload } from '@/api/plans'
+import { createPortfolio } from '@/api/portfolios'
+import { setTransport } from '@/platform/http'
+import { call } from '@/utils/call'
+import { request } from '@/utils/request'
+import { openPage } from '../../../../tests/openPage'
+import { closeApp, openApp, respond, settle } from '../../../../tests/signedInApp'
+import RecurringPlanForm from './recurring-plan-form.vue'
+
+beforeEach(() => openApp('2026-03-04'))
+afterEach(closeApp)
+
+test('keeps the amount that another device sets while this one saves a remark', async () => {
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
+  const [instrument] = await call(searchInstruments, { keyword: '980101' })
+  const { id: system_asset_id, name } = instrument!
+  const holding = { portfolio_id, system_asset_id, name, code: '980101', type: 'fund', is_custom: false }
+  const asset = await call(createAsset, { body: holding as never })
+  const payload: RecurringPlanPayload = {
+    type: 'buy',
+    invest_mode: 'fixed_amount',
+    amount: 500,
+    quantity: null,
+    frequency: 'monthly',
+    day_of_month: 10,
+    portfolio_id,
+    start_date: '2026-03-05',
+  }
+  await call(createPlan, { asset_id: asset.id, body: payload })
+  const stored = async () => (await call(getPlans, { asset_id: asset.id }))[0]!
+  const editingPlan = await stored()
+  let save = async () => {}
+  const host = defineComponent(() => {
+    const form = useTemplateRef<InstanceType<typeof RecurringPlanForm>>('form')
+    save = async () => form.value?.save()
+    return () => h(RecurringPlanForm, { ref: 'form', asset, editingPlan })
+  })
+  const page = await openPage('pages/home/home', host)
+  await settle()
+  await page.get('[role=group][aria-label="备注"] input').setValue('奖金')
+  let isChanged = false
+  setTransport(async (sent) => {
+    if (sent.method === 'PUT' && !isChanged) {
+      isChanged = true
+      const data = { ...payload, amount: 800 }
+      await request({ url: `/recurring-plans/${editingPlan.id}`, method: 'PUT', data })
+    }
+    return respond(sent)
+  })
+  void save()
+  await settle(3000)
+  expect(await stored()).toMatchObject({ amount: 800, remark: '奖金' })
+  page.unmount()
+})
