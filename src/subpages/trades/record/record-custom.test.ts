@@ -141,7 +141,10 @@ test("doesn't compare a correction of an earlier date with today's value", async
   expect(page.text()).toContain('变动金额--')
 })
 
-test('shows a correction again if the value has changed meanwhile', async () => {
+test.each([
+  ['while its preview is open', false],
+  ['while it is being saved', true],
+])('shows a correction again if the value changes %s', async (_, duringSave) => {
   await openForm()
   await open()
   await pressAndSettle('修正')
@@ -150,13 +153,24 @@ test('shows a correction again if the value has changed meanwhile', async () => 
   const move = { asset_id: deposit.id, portfolio_id: deposit.portfolio_id, type: 'buy', date: '2026-03-04' }
   const figures = { amount: 1000, original_amount: 1000, quantity: 0, fee: 0, exchange_rate: 1 }
   // From another device, about which this page isn't notified.
-  await respond(
-    new Request('http://127.0.0.1:8000/api/v1/transactions/', {
-      method: 'POST',
-      headers: { Authorization: `Bearer ${useUserStore().token}`, 'Content-Type': 'application/json' },
-      body: JSON.stringify({ ...move, ...figures, original_currency: 'CNY', date_kind: 'entry' }),
-    }),
-  )
+  const buyElsewhere = () =>
+    respond(
+      new Request('http://127.0.0.1:8000/api/v1/transactions/', {
+        method: 'POST',
+        headers: { Authorization: `Bearer ${useUserStore().token}`, 'Content-Type': 'application/json' },
+        body: JSON.stringify({ ...move, ...figures, original_currency: 'CNY', date_kind: 'entry' }),
+      }),
+    )
+  if (duringSave) {
+    let isChanged = false
+    setTransport(async (request) => {
+      if (request.url.endsWith('/transactions/') && !isChanged) {
+        isChanged = true
+        await buyElsewhere()
+      }
+      return respond(request)
+    })
+  } else await buyElsewhere()
   await pressAndSettle('提交')
   expect(openLayers.dialogs.at(-1)?.title).toBe('总资产已有变化')
   expect((await books())[0]).toBe(51_000)

@@ -146,28 +146,29 @@ export function useCustomRecord() {
     const { draft } = preview.shown.value
     const body = toPayload(draft)
     const patch = profitPatch(draft)
-    const isCorrection = draft.type === 'adjustment'
-    const result = await mutate({
-      name: '这笔记录',
-      draft: { body, patch },
-      check: async () => !isCorrection || isStillCurrent(draft),
-      findDuplicate: () => findDuplicate(draft),
-      allowDuplicate: async (same) => same === 'corrected' || confirmDuplicate(same),
-      async send(context) {
-        const { id, anchor_warning } = await call(createTransaction, { body }, context)
-        return { id, anchor_warning, profitsSaved: await savesProfits(draft.asset.id, id, patch, context) }
-      },
-      undo: ({ id }, context) => call(deleteTransaction, { id }, context),
-      onSuccess() {
-        analytics.track('transaction_add', {
-          transaction_type: draft.type,
-          has_asset: true,
-          amount: getAmountBucket(body.amount),
-          original_amount: getAmountBucket(body.original_amount),
-          currency: body.original_currency,
-        })
-      },
-      errorText: '记录失败',
+    const result = await mutate(async () => {
+      if (draft.type === 'adjustment' && !(await isStillCurrent(draft))) return undefined
+      return {
+        name: '这笔记录',
+        draft: { body, patch },
+        findDuplicate: () => findDuplicate(draft),
+        allowDuplicate: async (same) => same === 'corrected' || confirmDuplicate(same),
+        async send(context) {
+          const { id, anchor_warning } = await call(createTransaction, { body }, context)
+          return { id, anchor_warning, profitsSaved: await savesProfits(draft.asset.id, id, patch, context) }
+        },
+        undo: ({ id }, context) => call(deleteTransaction, { id }, context),
+        onSuccess() {
+          analytics.track('transaction_add', {
+            transaction_type: draft.type,
+            has_asset: true,
+            amount: getAmountBucket(body.amount),
+            original_amount: getAmountBucket(body.original_amount),
+            currency: body.original_currency,
+          })
+        },
+        errorText: '记录失败',
+      }
     })
     if (!result) return
     preview.isOpen.value = false
