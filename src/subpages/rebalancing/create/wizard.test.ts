@@ -2,6 +2,7 @@ import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createPortfolio } from '@/api/portfolios'
 import { createRebalancePlan, getRebalancePlan, type PlanLevel } from '@/api/rebalancing'
+import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { everything } from '@/services/charts/scope'
 import { call } from '@/utils/call'
@@ -21,8 +22,8 @@ const hierarchy: PlanLevel[] = [
   { source: 'system', field: 'asset_category', tag_type_id: null, name: '资产大类' },
 ]
 const plan = { name: '我的方案', hierarchy, scope: everything }
-const addPlan = () =>
-  call(createRebalancePlan, { body: { ...plan, source: 'custom' as const, template_id: null } })
+const addPlan = (targets = {}) =>
+  call(createRebalancePlan, { body: { ...plan, source: 'custom' as const, template_id: null, targets } })
 
 test('renaming a plan keeps the scope that another device sets while this one is saving', async () => {
   const { id: portfolio } = await call(createPortfolio, { body: { name: '家' } })
@@ -43,6 +44,27 @@ test('renaming a plan keeps the scope that another device sets while this one is
   await press('保存')
   await settle(3000)
   expect(await call(getRebalancePlan, { id })).toMatchObject({ name: '养老', scope })
+})
+
+test('asks before new levels delete the targets, and keeps a name that another device sets meanwhile', async () => {
+  const id = (await addPlan({ 股票类: 60 })).id!
+  page = await openPage(`subpages/rebalance/create/wizard?planId=${id}`, Wizard)
+  await settle(1000)
+  await press('再加一级')
+  await press('请选择维度')
+  await press('风险等级')
+  await press('下一步')
+  await press('保存')
+  await settle(1000)
+  await request({ url: `/rebalance/plans/${id}`, method: 'PUT', data: { ...plan, name: '养老' } })
+  // The app asks again, as the plan has changed.
+  for (let turn = 0; turn < 2; turn++) {
+    expect(openLayers.dialogs.map(({ title }) => title)).toEqual(['修改分类结构'])
+    openLayers.dialogs[0]!.close({ confirm: true, content: '' })
+    await settle(1000)
+  }
+  const { name, hierarchy: levels, health } = await call(getRebalancePlan, { id })
+  expect([name, levels.length, health.level]).toEqual(['养老', 2, 'unset'])
 })
 
 test('suggests an unused name, until the user types one', async () => {
