@@ -39,7 +39,10 @@ export function ungroupThousands(text: string): string {
   return plain && /^[+-]?(\d+,\d\d?|0,\d+)$/.test(plain) ? plain.replace(',', '.') : text
 }
 
-/** For `@click` of a number field: selects a zero, so that typing replaces it; otherwise a 5 would become 50. */
+/**
+ * For the focus and `@click` of a number field: selects a zero, so that typing replaces it; otherwise a 5 would become
+ * 50.
+ */
 export function selectZero({ target }: Event): void {
   if (target instanceof HTMLInputElement && /^0(\.0*)?$/.test(target.value)) target.select()
 }

@@ -93,15 +93,29 @@ test.each([
   ['0', '1.50'],
   ['', '178.56'],
 ])(
-  'hides "%s" while the field has the focus, and shows %s again if nothing was typed',
+  'keeps "%s" while the field has the focus, and shows %s afterwards if nothing was typed',
   async (modelValue, found) => {
     const field = show(MoneyField, { modelValue })
     const input = field.find('input')
     await input.trigger('focusin')
     await field.setProps({ modelValue: found })
-    expect(input.element.value).toBe('')
+    expect(input.element.value).toBe(modelValue)
     await input.trigger('focusout')
     expect([input.element.value, field.emitted('update:modelValue')]).toEqual([found, undefined])
+  },
+)
+
+test.each(['0', '0.00'])(
+  'a value of %s can be typed over or deleted, and stays deleted',
+  async (modelValue) => {
+    const field = show(MoneyField, { modelValue })
+    const input = field.find('input')
+    await input.trigger('focusin')
+    const { value, selectionStart, selectionEnd } = input.element
+    expect(value.slice(selectionStart!, selectionEnd!)).toBe(modelValue)
+    await input.setValue('')
+    await input.trigger('focusout')
+    expect([input.element.value, field.emitted('update:modelValue')]).toEqual(['', [['']]])
   },
 )
 
