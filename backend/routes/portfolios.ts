@@ -1,3 +1,4 @@
+import { charactersOf } from '../../src/api/characters'
 import {
   createPortfolio,
   deletePortfolio,
@@ -7,6 +8,7 @@ import {
   getPortfolioHistory,
   getPortfolios,
   getPortfolioXirr,
+  maxAvatarCharacters,
   refreshAllPrices,
   reorderPortfolios,
   setPortfolioTags,
@@ -117,6 +119,12 @@ function readPortfolioName(value: unknown): string {
   return name || fail(422, '请输入组合名称')
 }
 
+function readAvatarText(value: unknown): string | null {
+  const text = readText(value, '头像文字')
+  if (charactersOf(text).length > maxAvatarCharacters) fail(422, `头像文字不能超过${maxAvatarCharacters}个字`)
+  return text || null
+}
+
 function readPortfolio(body: Body): Partial<StoredPortfolio> {
   const fields: Partial<StoredPortfolio> = {}
   if ('description' in body) fields.description = readText(body.description, '组合描述')
@@ -125,7 +133,7 @@ function readPortfolio(body: Body): Partial<StoredPortfolio> {
     fields.color = /^#[0-9a-fA-F]{6}$/.test(color) ? color : fail(422, '颜色格式有误')
   }
   if ('avatar_icon' in body) fields.avatar_icon = readText(body.avatar_icon, '图标', 50) || null
-  if ('avatar_text' in body) fields.avatar_text = readText(body.avatar_text, '头像文字', 8) || null
+  if ('avatar_text' in body) fields.avatar_text = readAvatarText(body.avatar_text)
   if (body.goal_clear === true) return { ...fields, goal_amount: null, goal_currency: 'CNY' }
   const goal = readNumber(body.goal_amount, '目标金额')
   if (goal !== undefined) {

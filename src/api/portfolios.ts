@@ -87,6 +87,9 @@ export interface Portfolio {
   asset_type_summaries?: AssetTypeSummary[]
 }
 
+/** The maximum length of `avatar_text` in visible characters. */
+export const maxAvatarCharacters = 4
+
 /** The fields of the portfolio form. `goal_clear` removes the goal. */
 export interface PortfolioPayload {
   name?: string

@@ -28,6 +28,7 @@ test.each([
   ['招商银行', '招**行'],
   ['易方达蓝筹', '易方***蓝筹'],
   ['沪深300ETF联接', '沪深***F联接'],
+  ['👨‍👩‍👧基金', '👨‍👩‍👧**金'],
   ['', '--'],
 ])('masks the name %s as %s', (name, masked) => expect(masks(true, true).maskName(name)).toBe(masked))
 

@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { charactersOf } from '@/api/characters'
 import { readFigure } from '@/api/numbers'
 import { useUserStore } from '@/stores/user'
 import { formatAmount, formatSignedMoney, type Figure } from '@/utils/format'
@@ -15,7 +16,7 @@ export function useDesensitize() {
   function maskName(name: string | null | undefined): string {
     if (!name) return '--'
     if (!shouldHideName.value) return name
-    const letters = [...name]
+    const letters = charactersOf(name)
     const maskMiddle = (first: number, stars: string, last: number) =>
       letters.slice(0, first).join('') + stars + letters.slice(letters.length - last).join('')
     if (letters.length === 1) return '*'

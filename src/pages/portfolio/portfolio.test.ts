@@ -8,6 +8,7 @@ import {
   getPortfolio,
   getPortfolios,
   setPortfolioTags,
+  updatePortfolio,
   updatePortfolioDisplay,
 } from '@/api/portfolios'
 import { createTagType, getTagTypes, saveTagValues } from '@/api/tags'
@@ -88,10 +89,10 @@ const add = async (name: string) => (await call(createPortfolio, { body: { name 
 const names = async () => (await call(getPortfolios)).map(({ name }) => name)
 const cards = (element: Element) =>
   [...element.querySelectorAll('article h2')].map((name) => name.textContent)
-const type = (text: string) => {
-  const name = document.querySelector<HTMLInputElement>('[placeholder="请输入组合名称"]')!
-  name.value = text
-  name.dispatchEvent(new Event('input'))
+const type = (text: string, placeholder = '请输入组合名称') => {
+  const field = document.querySelector<HTMLInputElement>(`[placeholder="${placeholder}"]`)!
+  field.value = text
+  field.dispatchEvent(new Event('input'))
 }
 async function createNamed(name: string) {
   await press('新建组合')
@@ -149,6 +150,22 @@ test('merges an edited portfolio with its current data', async () => {
   await press('保存')
   await settle()
   expect([openLayers.toast?.title, cards(element), await names()]).toEqual(['保存成功', ['旅行'], ['旅行']])
+})
+
+test('an avatar has up to four characters, and a combined emoji is one', async () => {
+  const family = '👨🏻‍👩🏻‍👧🏻‍👦🏻'
+  const id = await add('家底')
+  await open()
+  await press('管理组合 家底')
+  await press('编辑组合')
+  await press('文字')
+  type(`${family}${family}🇨🇳养老`, '输入1-4个字符')
+  await press('保存')
+  await settle()
+  expect((await call(getPortfolio, { id })).avatar_text).toBe(`${family}${family}🇨🇳养`)
+  const body = { avatar_text: '一二三四五' }
+  const response = call(updatePortfolio, { id, body }, { errorDisplay: 'silent' })
+  await expect(response).rejects.toMatchObject({ data: { detail: '头像文字不能超过4个字' } })
 })
 
 test('a second portfolio ends single mode, also in the backend', async () => {

@@ -1,3 +1,5 @@
+import { charactersOf } from '@/api/characters'
+
 /** A line or a set of bars. It may contain any other options of the chart library. */
 export interface AxisSeries {
   name: string
@@ -117,7 +119,7 @@ export function markAmount(value: number): string {
 
 /** Shortens a long name in its middle, as similar funds differ at the end. */
 export function shortName(name: string, maxLength: number): string {
-  const characters = [...name]
+  const characters = charactersOf(name)
   if (characters.length <= maxLength) return name
   const end = Math.floor(maxLength / 3)
   return `${characters.slice(0, maxLength - end).join('')}…${characters.slice(-end).join('')}`

@@ -1,3 +1,4 @@
+import { charactersOf } from '@/api/characters'
 import type { FeedbackThread, FeedbackType } from '@/api/feedback'
 import { withoutLinks } from '@/services/messages/messageText'
 import { parseServerDate } from '@/utils/format'
@@ -27,14 +28,14 @@ const maxPreviewLength = 80
 export function feedbackPreview(content = ''): string {
   const [first = '', ...rest] = content.split('\n')
   const hasHeading = rest.length > 0 && /^【.*】$/.test(first.trim())
-  const text = (hasHeading ? rest : [first, ...rest]).join(' ')
-  const isCut = hasHeading || text.length > maxPreviewLength
-  return text.slice(0, maxPreviewLength) + (isCut ? '...' : '')
+  const characters = charactersOf((hasHeading ? rest : [first, ...rest]).join(' '))
+  const isCut = hasHeading || characters.length > maxPreviewLength
+  return characters.slice(0, maxPreviewLength).join('') + (isCut ? '...' : '')
 }
 
 export function replyPreview(reply: string): string {
-  const text = withoutLinks(reply)
-  return text.length > 20 ? `${text.slice(0, 20)}...` : text
+  const characters = charactersOf(withoutLinks(reply))
+  return characters.slice(0, 20).join('') + (characters.length > 20 ? '...' : '')
 }
 
 const day = 24 * 60 * 60 * 1000

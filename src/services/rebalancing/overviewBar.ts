@@ -1,3 +1,4 @@
+import { charactersOf } from '@/api/characters'
 import { readFigure, round } from '@/api/numbers'
 import type { PlanNode } from '@/api/rebalancing'
 import { colorIndexes, hasTarget, isVisible, nameOf } from './deviation'
@@ -33,7 +34,7 @@ const ellipsisWidth = 18
 
 function truncateToWidth(text: string, budget = 100, fontSize = 22): string {
   if (estimateTextWidth(text, fontSize) <= budget) return text
-  const letters = [...text]
+  const letters = charactersOf(text)
   let count = 0
   while (estimateTextWidth(letters.slice(0, count + 1).join(''), fontSize) + ellipsisWidth <= budget) count++
   return count ? `${letters.slice(0, count).join('')}…` : (letters[0] ?? '')

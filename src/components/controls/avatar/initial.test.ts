@@ -7,6 +7,7 @@ test.each([
   ['a', 'A', '#52C41A'],
   ['', 'U', '#CCCCCC'],
   [' 𠮷野', '𠮷', initialColor(' 𠮷野')],
+  ['👨‍👩‍👧一家', '👨‍👩‍👧', initialColor('👨‍👩‍👧一家')],
 ])('returns initial and colour of "%s"', (name, initial, color) => {
   expect([initialOf(name), initialColor(name)]).toEqual([initial, color])
 })

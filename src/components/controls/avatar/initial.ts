@@ -1,3 +1,5 @@
+import { charactersOf } from '@/api/characters'
+
 /** Background colours for users without a picture. */
 
 const colors = [
@@ -14,9 +16,8 @@ const colors = [
   '#13C2C2',
 ]
 
-/** The first character of a name, also if it is a surrogate pair, e.g. an emoji. */
 export function initialOf(name: string): string {
-  return [...name.trim()][0]?.toUpperCase() ?? 'U'
+  return charactersOf(name.trim())[0]?.toUpperCase() ?? 'U'
 }
 
 /** Derived from the name, so that all devices show the same colour. */

@@ -8,6 +8,8 @@ test.each([
   ['', ' ', 'P'],
   [' 一二三四五 ', 'alpha', '一二三四'],
   ['𠮷', '', '𠮷'],
+  ['👨‍👩‍👧养老金计划', '', '👨‍👩‍👧养老金'],
+  ['', '👨‍👩‍👧家底', '👨‍👩‍👧家'],
 ])('with the text "%s" and the name "%s" shows %s', (text, name, letters) =>
   expect(avatarLetters(text, name).join('')).toBe(letters),
 )

@@ -1,3 +1,6 @@
+import { charactersOf } from '@/api/characters'
+import { maxAvatarCharacters } from '@/api/portfolios'
+
 /** A character of a portfolio's badge with its square cell, in rpx. */
 export interface Glyph {
   character: string
@@ -11,8 +14,8 @@ const scales = [0.46, 0.46, 0.4, 0.34, 0.32]
 /** The user's own text, or else the initials of the name. */
 export function avatarLetters(text: string | null | undefined, name: string | null | undefined): string[] {
   const typed = text?.trim()
-  if (typed) return [...typed].slice(0, 4)
-  const letters = [...(name ?? '').trim()]
+  if (typed) return charactersOf(typed).slice(0, maxAvatarCharacters)
+  const letters = charactersOf((name ?? '').trim())
   const [first = 'P'] = letters
   return /[a-z]/i.test(first) ? [first.toUpperCase()] : letters.slice(0, 2)
 }
