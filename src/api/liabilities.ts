@@ -53,6 +53,8 @@ export interface LiabilityTransaction {
   txn_date: string
   create_time: string
   remark?: string
+  /** How a correction changed the principal. */
+  principal?: { from: number; to: number }
   linked_counterpart: { asset_id: string; asset_name: string } | null
 }
 

@@ -265,6 +265,7 @@ export function movementSheets(account: Account, from: string, to: string): Shee
         ['金额', ({ amount }) => amount, 'money'],
         ['其中利息', ({ interest_amount }) => interest_amount || null, 'money'],
         ['剩余应还', ({ outstanding_after }) => outstanding_after, 'money'],
+        ['修正后本金', ({ principal }) => principal?.to, 'money'],
         ['币种', ({ original_currency }) => original_currency],
         ['付款资产', ({ linked_counterpart }) => linked_counterpart?.asset_name],
         ['备注', ({ remark }) => remark],

@@ -252,10 +252,28 @@ test('deleting a correction also restores the principal', () => {
   expect([principal(), debtOf(account, id).owed]).toEqual([1000, 1000])
 })
 
-test('a principal that was corrected separately remains when an earlier correction is deleted', () => {
+test('a correction of only the principal is in the history and can be deleted, but not an empty one', () => {
+  const { id } = borrow({ principal: '1000', outstanding_amount: '900' })
+  const state = () => [
+    liabilityRecord(account, account.get('liabilities', id)!),
+    movementRecords(account, id),
+  ]
+  const before = state()
+  expect(correctDebt(account, id, { new_outstanding: 900, new_principal: 1000 })).toBeUndefined()
+  expect(state()).toEqual(before)
+  const correction = correctDebt(account, id, { new_outstanding: 900, new_principal: 1200 })!
+  const [entry] = movementRecords(account, id)
+  expect(entry).toMatchObject({ amount: 0, outstanding_after: 900, principal: { from: 1000, to: 1200 } })
+  changeMovement(account, correction.id, { amount: 0, txn_date: today, remark: '合同' })
+  expect(movementRecords(account, id)[0]).toEqual({ ...entry, remark: '合同' })
+  removeMovement(account, correction.id)
+  expect(state()).toEqual(before)
+})
+
+test('a principal that was corrected without an entry remains when an earlier correction is deleted', () => {
   const { id } = borrow({ principal: '1000' })
   const first = correctDebt(account, id, { new_outstanding: 900, new_principal: 1100 })!
-  correctDebt(account, id, { new_outstanding: 900, new_principal: 1200 })
+  account.put('liabilities', id, { ...account.get('liabilities', id)!, principal: 1200 })
   const last = correctDebt(account, id, { new_outstanding: 950, new_principal: 1300 })!
   const left = [first, last].map((correction) => {
     removeMovement(account, correction.id)

@@ -101,13 +101,7 @@ export function movementRecords(account: Account, id: string): LiabilityTransact
   const { original_currency } = requireLiability(account, id)
   return debtOf(account, id)
     .steps.map(({ movement, amount, interest, owed }): LiabilityTransaction => {
-      const {
-        payment_id,
-        liability_id: _liability,
-        principal: _principal,
-        annual_rate: _rate,
-        ...rest
-      } = movement
+      const { payment_id, liability_id: _liability, annual_rate: _rate, ...rest } = movement
       const payer = account.book.holding(account.book.entry(payment_id ?? '')?.asset_id ?? '')
       return {
         ...rest,
@@ -248,8 +242,8 @@ export function repay(account: Account, id: string, repayment: Repayment): Store
 }
 
 /**
- * Sets the outstanding amount and the principal. If the outstanding amount stays and there is no remark, nothing is
- * added to the debt's history.
+ * Sets the outstanding amount and the principal. If both stay and there is no remark, nothing is added to the debt's
+ * history.
  */
 export function correctDebt(account: Account, id: string, body: Body): StoredMovement | undefined {
   const liability = requireLiability(account, id)
@@ -259,16 +253,17 @@ export function correctDebt(account: Account, id: string, body: Body): StoredMov
   if (owed < 0) fail(422, '请输入有效的剩余应还金额')
   if (owed > principal) fail(422, '剩余应还不能大于贷款本金')
   const changed = { from: liability.principal, to: round(principal, 2) }
+  const isChanged = changed.from !== changed.to
   account.put('liabilities', id, { ...liability, principal: changed.to })
   const amount = round(owed - debtOf(account, id).owed, 2)
   const remark = readText(body.remark, '备注').trim()
-  if (!amount && !remark) return undefined
+  if (!amount && !isChanged && !remark) return undefined
   return addMovement(account, id, {
     txn_type: 'adjust',
     amount,
     txn_date: account.today,
     remark,
-    ...(changed.from !== changed.to && { principal: changed }),
+    ...(isChanged && { principal: changed }),
   })
 }
 
@@ -288,7 +283,8 @@ export function changeMovement(account: Account, id: string, body: Body): void {
   const liability = requireLiability(account, before.liability_id)
   const typed = readNumber(body.amount, '金额') ?? 0
   const txn_date = readDate(body.txn_date)
-  if (typed <= 0) fail(422, '请输入有效金额')
+  // A correction that leaves the outstanding amount unchanged has an amount of 0.
+  if (typed < 0 || (typed === 0 && before.amount !== 0)) fail(422, '请输入有效金额')
   const { interest } = debtOf(account, liability.id).steps.find(({ movement }) => movement.id === id)!
   if (interest > typed) fail(422, '金额不能小于其中的利息')
   if (txn_date > account.today) fail(422, '日期不能晚于今天')
@@ -325,6 +321,7 @@ function restorePrincipal(account: Account, { id, liability_id, principal }: Sto
   const movements = movementsOf(account, liability_id)
   const index = movements.findIndex((movement) => movement.id === id)
   const next = movements.slice(index + 1).find((movement) => movement.principal)
+  // If they differ, a correction without a movement came between, which only old data contains: keep its principal.
   if ((next?.principal?.from ?? liability.principal) !== to) return
   if (next)
     account.put('liability_movements', next.id, { ...next, principal: { from, to: next.principal!.to } })

@@ -20,7 +20,7 @@ const type = (label: string, text: string) => {
   input.dispatchEvent(new Event('input'))
 }
 
-test('a correction whose response was lost leaves nothing behind in the next one', async () => {
+async function openDebt() {
   const { id } = await call(createLiability, {
     body: {
       name: '车贷',
@@ -35,14 +35,46 @@ test('a correction whose response was lost leaves nothing behind in the next one
   })
   page = await openPage(`subpages/liability/detail/detail?id=${id}`, Detail)
   await settle(2000)
+  return id
+}
+
+test.each(['9000', '1000'])(
+  'a correction to %s without a response leaves nothing behind in the next one',
+  async (owed) => {
+    const id = await openDebt()
+    await press('修正')
+    type('贷款本金', '9000')
+    type('新剩余应还', owed)
+    await loseResponse('/adjust', () => press('确认修正'))
+    type('贷款本金', '1000')
+    type('新剩余应还', '900')
+    await press('确认修正')
+    await replaceLostEntry()
+    expect(await call(getLiability, { id })).toMatchObject({ principal: 1000, outstanding_amount: 900 })
+    expect(await call(getLiabilityTransactions, { id })).toMatchObject([
+      { amount: -100 },
+      { txn_type: 'init' },
+    ])
+  },
+)
+
+test('a corrected principal can be undone in the history', async () => {
+  const id = await openDebt()
   await press('修正')
-  type('贷款本金', '9000')
-  type('新剩余应还', '9000')
-  await loseResponse('/adjust', () => press('确认修正'))
-  type('贷款本金', '1000')
-  type('新剩余应还', '900')
+  type('贷款本金', '1200')
   await press('确认修正')
-  await replaceLostEntry()
-  expect(await call(getLiability, { id })).toMatchObject({ principal: 1000, outstanding_amount: 900 })
-  expect(await call(getLiabilityTransactions, { id })).toMatchObject([{ amount: -100 }, { txn_type: 'init' }])
+  await settle(2000)
+  expect(page.text()).toContain('贷款本金 ¥1,000.00 → ¥1,200.00')
+  await press('修正 +¥0.00')
+  await press('编辑')
+  type('备注', '合同')
+  await press('确认编辑')
+  await settle(2000)
+  expect(await call(getLiabilityTransactions, { id })).toMatchObject([{ amount: 0, remark: '合同' }, {}])
+  await press('修正 +¥0.00')
+  await press('删除')
+  await press('删除')
+  await settle(2000)
+  expect(await call(getLiability, { id })).toMatchObject({ principal: 1000, outstanding_amount: 1000 })
+  expect(await call(getLiabilityTransactions, { id })).toMatchObject([{ txn_type: 'init' }])
 })
