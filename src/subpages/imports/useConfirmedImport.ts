@@ -60,9 +60,8 @@ export function useConfirmedImport(attempt: ImportAttempt) {
     })
     if (!stored?.response) return
     isDone.value = true
-    // If the response contains no counts, a picture import has imported all rows, but a file import none.
-    const uncounted = about.channel === 'vision_screenshot' ? selected : 0
-    const { imported_count = uncounted, skipped_count = 0, failed_count = 0 } = stored.response
+    // Without counts in the response, all selected rows have been imported.
+    const { imported_count = selected, skipped_count = total - selected, failed_count = 0 } = stored.response
     onImported?.({ imported: imported_count, skipped: skipped_count, failed: failed_count })
     track('add_asset_submit_result', {
       status: 'success',
