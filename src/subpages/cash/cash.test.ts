@@ -64,6 +64,25 @@ test('saves a deposit whose response was lost once, and a second equal one as an
   }
 })
 
+test('says whether a corrected balance changed, also if another device changed it meanwhile', async () => {
+  await deposit(100)
+  await open()
+  const correctTo = async (amount: string) => {
+    await press('调整余额')
+    await settle()
+    const field = document.querySelector<HTMLInputElement>('[role=dialog] input')!
+    field.value = amount
+    field.dispatchEvent(new Event('input'))
+    // Another device.
+    await deposit(50)
+    await press('确认调整余额')
+    await settle(1000)
+    return [openLayers.toast?.title, balance()]
+  }
+  expect(await correctTo('100')).toEqual(['已记录', '100.00'])
+  expect(await correctTo('150')).toEqual(['余额没有变化', '150.00'])
+})
+
 test("settings can't be changed before they are loaded", async () => {
   await call(updateCashSettings, { body: { link_mode: 'auto', excluded_asset_ids: ['a'] } })
   network.fault = (path) => (path === '/cash/settings' ? 'lost' : undefined)
