@@ -9,6 +9,7 @@ import {
   getInsuranceSubjects,
   getPolicyAttachments,
   getPolicyCashFlows,
+  updateInsurancePolicy,
   type PolicyPayload,
 } from '@/api/insurance'
 import { openLayers } from '@/platform/dialogs'
@@ -193,6 +194,27 @@ test('only sends changed fields, so that a premium recorded meanwhile still move
     name: '终身重疾险',
     next_payment_date: '2028-12-30',
   })
+})
+
+test("keeps another device's surrender value unless the user changes it", async () => {
+  const id = await createPolicy({ category: 'savings' })
+  const setValue = (cash_value: number, cash_value_date: string) =>
+    call(updateInsurancePolicy, { id, body: { cash_value, cash_value_date } })
+  page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
+  for (const [typed, expected] of [
+    ['', { cash_value: 900, cash_value_date: '2026-12-20' }],
+    ['950', { cash_value: 950, cash_value_date: '2026-12-01' }],
+  ] as const) {
+    await setValue(800, '2026-12-01')
+    await settle(2000)
+    await press('更新现价')
+    await settle()
+    if (typed) type('现金价值', typed)
+    await setValue(900, '2026-12-20')
+    await press('确认更新')
+    await settle(2000)
+    expect(await call(getInsurancePolicy, { id })).toMatchObject(expected)
+  }
 })
 
 test('replaces a premium or policy whose response was lost with the one that is then saved', async () => {
