@@ -4,7 +4,9 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createAsset } from '@/api/assets'
 import {
   createPortfolio,
+  getPortfolio,
   getPortfolioDisplay,
+  updatePortfolio,
   updatePortfolioDisplay,
   type PortfolioDisplaySettings,
 } from '@/api/portfolios'
@@ -147,6 +149,30 @@ test("saving a goal during a refetch isn't reported as a failed refetch", async 
   await respond()
   expect(openLayers.toast?.title).toBe('已保存')
   expect(element.textContent).not.toContain('手动刷新')
+})
+
+test("keeps another device's goal unless the user changes it", async () => {
+  const setGoal = (goal_amount: number, goal_currency: string) =>
+    call(updatePortfolio, { id, body: { goal_amount, goal_currency } })
+  await setGoal(1000, 'CNY')
+  await open()
+  for (const [typed, expected] of [
+    ['', { goal_amount: 3000, goal_currency: 'USD' }],
+    ['5000', { goal_amount: 5000, goal_currency: 'CNY' }],
+  ] as const) {
+    await setGoal(1000, 'CNY')
+    await settle()
+    await press('修改目标')
+    const amount = document.querySelector<HTMLInputElement>('[placeholder="请输入目标金额"]')!
+    if (typed) {
+      amount.value = typed
+      amount.dispatchEvent(new Event('input'))
+    }
+    await setGoal(3000, 'USD')
+    await press('保存')
+    await settle()
+    expect(await call(getPortfolio, { id })).toMatchObject(expected)
+  }
 })
 
 test("keeps the chosen order if it can't be refetched", async () => {
