@@ -16,6 +16,7 @@ import { createPortfolio } from '@/api/portfolios'
 import { createTransaction, getAccountTransactions } from '@/api/trades'
 import { dividendRecordQuery } from '@/services/dividends/dividendEvents'
 import { buildTransactionPayload, type TransactionForm } from '@/services/trades/transactionPayload'
+import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
 import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
@@ -206,3 +207,24 @@ test.each(['by hand', 'by themselves'])(
     expect(notes).toEqual(['年报', '年报'])
   },
 )
+
+test('hides the stored amounts in the form if the user hides amounts', async () => {
+  await openApp('2026-07-01')
+  const { bank } = await buyHoldings()
+  const [stored] = await call(getDividendRecords, { asset_id: bank.id })
+  const { record_id, ex_date, cash_div_tax, quantity, currency = 'CNY' } = stored!
+  const body = { asset_id: bank.id, ex_date, cash_div_tax, quantity: quantity!, currency, note: null }
+  await call(updateDividendRecord, { record_id: record_id!, body: { ...body, actual_amount: 123.45 } })
+  useUserStore().toggleHideAssets()
+  page = await openPage('subpages/analysis/dividend-record/record', Record)
+  await settle()
+  await press(bank.name)
+  await settle()
+  await press('编辑')
+  await settle(1000)
+  const form = document.querySelector('[role=dialog]')!
+  const fields = [...form.querySelectorAll('input')].map(({ value }) => value)
+  expect(fields).toEqual([String(cash_div_tax), '****', '', '****'])
+  const gross = round(cash_div_tax * quantity!, 2)
+  expect(form.textContent).not.toContain(round(gross - 123.45, 2).toFixed(2))
+})

@@ -4,6 +4,7 @@ import { createAsset } from '@/api/assets'
 import { createPriceAnchor, getPriceAnchorMonitor, updatePriceAnchor } from '@/api/market'
 import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
+import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
 import { closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
@@ -130,4 +131,11 @@ test("doesn't show a portfolio that couldn't be loaded as empty", async () => {
   page = await openPage('subpages/monitor/price-anchor/anchors-batch', AnchorsBatch)
   await settle(10_000)
   expect(page.text()).not.toContain('该组合无系统资产')
+})
+
+test('hides stored target prices if the user hides amounts', async () => {
+  useUserStore().toggleHideAssets()
+  await settle()
+  const shown = () => page.findAll<HTMLInputElement>('li input').map(({ element }) => element.value)
+  expect(shown()).toEqual(['****', ''])
 })

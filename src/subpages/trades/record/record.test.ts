@@ -355,3 +355,13 @@ test("shows the reason if the holding can't be loaded, and a retry", async () =>
   await settle()
   expect(page.text()).toContain(fund.name)
 })
+
+test("hides a missed dividend's amounts if the user hides amounts", async () => {
+  useUserStore().toggleHideAssets()
+  await open('&type=dividend&amount=120.5&date=2026-03-03')
+  expect(valueOf('分红总额')).toBe('****')
+  await press('红利再投')
+  await settle()
+  expect(page.get('[role=group][aria-label="分红总额"]').text()).toContain('****')
+  expect(valueOf('再投份额')).toBe('****')
+})
