@@ -365,3 +365,23 @@ test("hides a missed dividend's amounts if the user hides amounts", async () => 
   expect(page.get('[role=group][aria-label="分红总额"]').text()).toContain('****')
   expect(valueOf('再投份额')).toBe('****')
 })
+
+test('hides the figures of an identical transaction if the user hides amounts', async () => {
+  const figures = { originalAmount: '201', quantity: '67', price: '3', fee: '0' }
+  await call(createTransaction, {
+    body: buildTransactionPayload({ asset: fund, type: 'buy', date: '2026-03-03', ...figures }),
+  })
+  useUserStore().toggleHideAssets()
+  await open()
+  await press('03-03')
+  await type('价格/净值', '3')
+  await type('买入份额', '67')
+  await settle(1000)
+  await press('查看 ›')
+  await settle()
+  const dialog = [...document.querySelectorAll('[role=dialog]')].find((one) =>
+    one.textContent?.includes('账本里的记录'),
+  )
+  expect(dialog?.textContent).toContain('2026-03-03')
+  expect(dialog?.textContent).toMatch(/金额¥\*{4}.*份额\*{4}/)
+})
