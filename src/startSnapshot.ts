@@ -79,7 +79,9 @@ function snapshotHtml(card: Element): string {
   for (const moving of picture.querySelectorAll('.turning, .flash'))
     moving.classList.remove('turning', 'flash')
   // The snapshot is shown before the app measures how much the phone enlarges text.
-  picture.style.setProperty('--text-zoom', document.documentElement.style.getPropertyValue('--text-zoom'))
+  const { documentElement } = document
+  picture.style.setProperty('--text-zoom', documentElement.style.getPropertyValue('--text-zoom'))
+  picture.toggleAttribute('data-large-text', documentElement.hasAttribute('data-large-text'))
   picture.inert = true
   return picture.outerHTML
 }

@@ -67,6 +67,8 @@ function measureText(): void {
   const zoom = ruler.getBoundingClientRect().width / 100
   ruler.remove()
   if (zoom > 1) document.documentElement.style.setProperty('--text-zoom', String(zoom))
+  // Slightly larger text fits without changing the layout.
+  document.documentElement.toggleAttribute('data-large-text', zoom > 1.1)
 }
 
 measureText()
