@@ -12,10 +12,43 @@ const rules = [
   ...['page-has-heading-one', 'empty-heading', 'list', 'listitem', 'definition-list', 'dlitem'],
 ]
 
-test('every page has one main landmark, one heading with text, and valid lists', async () => {
+/** Doubles all text, like the setting of Android phones. */
+function doubleText() {
+  const enlarge = () => document.body.style.setProperty('-webkit-text-size-adjust', '200%')
+  document.addEventListener('readystatechange', enlarge, { once: true })
+}
+
+/** Finds texts that are cut off at the side. Names may end in an ellipsis, but figures may not. */
+function findCutTexts(path: string): string[] {
+  const found: string[] = []
+  const page = document.querySelector(`.page:not([aria-hidden])[data-page="${path}"]`)!
+  const texts = document.createTreeWalker(page, NodeFilter.SHOW_TEXT)
+  const range = document.createRange()
+  while (texts.nextNode()) {
+    const { currentNode: node } = texts
+    range.selectNodeContents(node)
+    const { left, right, width } = range.getBoundingClientRect()
+    for (let box = node.parentElement; width && box && page.contains(box); box = box.parentElement) {
+      const { display, overflowX, textOverflow } = getComputedStyle(box)
+      const edges = box.getBoundingClientRect()
+      if (/^(inline|contents)$/.test(display)) continue
+      // The user can scroll to the rest, or only screen readers use the text.
+      if (/auto|scroll/.test(overflowX) || edges.width <= 1 || box.matches('.allocation-tree .header')) break
+      if (overflowX === 'visible' && box !== page) continue
+      if (left > edges.left - 2 && right < edges.right + 2) continue
+      if (textOverflow !== 'ellipsis' || /[¥$%]|\d\/\d/.test(node.textContent!))
+        found.push(`cut off: ${node.textContent!.trim()}`)
+      break
+    }
+  }
+  return found
+}
+
+test('every page has one main landmark, one heading, valid lists, and room for text of double size', async () => {
   const journey = await startJourney({ today: '2026-12-22', height: 1000 })
   try {
     const { page } = journey
+    await page.addInitScript(doubleText)
     await journey.signIn()
     const [portfolio] = await ask<{ id: string }[]>(page, '/portfolios/')
     const [holding] = await ask<{ id: string }[]>(page, '/assets/')
@@ -59,6 +92,7 @@ test('every page has one main landmark, one heading with text, and valid lists',
           ...(headings === 1 ? [] : [`${headings} main headings`]),
         ]
       }, rules)
+      found.push(...(await page.evaluate(findCutTexts, path)))
       if (found.length) faults.push([path, found])
       // Close each page, so that the next one isn't opened above it. Tabs stay open.
       const left = page.locator(`.page.pushed[data-page="${path}"]`)
