@@ -1,6 +1,8 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
+import { openLayers } from '@/platform/dialogs'
+import { expectConsole } from '../../tests/expectConsole'
 import { onPage } from '../../tests/onPage'
 import { useFormSheet } from './useFormSheet'
 
@@ -64,4 +66,38 @@ test('a save waits for the response that fills in a default', async () => {
   arrive()
   await saving
   expect([sheet.isOpen, written]).toEqual([false, [['100', '现金账户']]])
+})
+
+test('after a lost response, a field that the user changes back is saved with its first value', async () => {
+  expectConsole('[Write]')
+  setActivePinia(createPinia())
+  let stored: Named = { id: 'a', name: '甲', note: '' }
+  let isResponseLost = true
+  const { result: sheet } = onPage(() =>
+    useFormSheet({
+      fill: ({ name, note }: Named) => ({ name, note }),
+      latest: async () => stored,
+      mutation: (form) => ({
+        name: '这项',
+        draft: form,
+        async send() {
+          stored = { id: 'a', ...form }
+          if (isResponseLost) throw { errMsg: 'request:fail' }
+        },
+      }),
+      onSaved: () => {},
+    }),
+  )
+  sheet.open(stored)
+  sheet.form.name = '乙'
+  const saving = sheet.save()
+  await flushPromises()
+  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
+  await saving
+  isResponseLost = false
+  // Another device changes the note meanwhile.
+  stored = { ...stored, note: '新' }
+  sheet.form.name = '甲'
+  await sheet.save()
+  expect([sheet.isOpen, stored]).toEqual([false, { id: 'a', name: '甲', note: '新' }])
 })

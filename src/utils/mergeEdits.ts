@@ -27,6 +27,17 @@ export function mergeEdits<Form extends object>(
   return Object.fromEntries(mergedFields.filter(([, value]) => value !== undefined)) as Form
 }
 
+/**
+ * The `before` for the next `mergeEdits`, after `sent` was sent based on `latest`. Omits the changed fields: if the
+ * response was lost, they may be stored, so the user's next version of them always applies, even the former one. Lists
+ * are kept, as they are merged by ids.
+ */
+export function baseAfterSending<Form extends object>(latest: Form, sent: Form): Form {
+  const isKept = ([field, value]: [string, unknown]) =>
+    Array.isArray(value) || isSame(value, (sent as Fields)[field])
+  return Object.fromEntries(Object.entries(latest).filter(isKept)) as Form
+}
+
 type Fields = Record<string, unknown>
 /** An id, or an item with an id. New items have none yet. */
 type ListItem = string | { id: string | null; key?: unknown }
