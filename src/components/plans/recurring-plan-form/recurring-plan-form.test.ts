@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { defineComponent, h, useTemplateRef } from 'vue'
+import { defineComponent, h, shallowRef, useTemplateRef } from 'vue'
 import { createAsset } from '@/api/assets'
 import { searchInstruments } from '@/api/catalogue'
 import { createPlan, getPlans, type RecurringPlanPayload } from '@/api/plans'
@@ -54,5 +54,43 @@ test('keeps the amount that another device sets while this one saves a remark', 
   void save()
   await settle(3000)
   expect(await stored()).toMatchObject({ amount: 800, remark: '奖金' })
+  page.unmount()
+})
+
+test('keeps the amount of a Hong Kong Connect plan if the exchange rate changes while it is edited', async () => {
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '港股通' } })
+  const [instrument] = await call(searchInstruments, { keyword: '09801' })
+  const { id: system_asset_id, name, type } = instrument!
+  const holding = { portfolio_id, system_asset_id, name, code: '09801', type, is_custom: false }
+  const asset = await call(createAsset, { body: { ...holding, is_hk_connect: true } as never })
+  const payload: RecurringPlanPayload = {
+    type: 'buy',
+    invest_mode: 'fixed_amount',
+    amount: 1000,
+    fee_value: 5,
+    quantity: null,
+    frequency: 'monthly',
+    day_of_month: 10,
+    portfolio_id,
+    start_date: '2026-03-05',
+  }
+  await call(createPlan, { asset_id: asset.id, body: payload })
+  const stored = async () => (await call(getPlans, { asset_id: asset.id }))[0]!
+  const editingPlan = await stored()
+  const shown = shallowRef(asset)
+  let save = async () => {}
+  const host = defineComponent(() => {
+    const form = useTemplateRef<InstanceType<typeof RecurringPlanForm>>('form')
+    save = async () => form.value?.save()
+    return () => h(RecurringPlanForm, { ref: 'form', asset: shown.value, editingPlan })
+  })
+  const page = await openPage('pages/home/home', host)
+  await settle()
+  shown.value = { ...asset, exchange_rate: asset.exchange_rate! * 1.01 }
+  await settle()
+  await page.get('[role=group][aria-label="备注"] input').setValue('奖金')
+  void save()
+  await settle(3000)
+  expect(await stored()).toMatchObject({ amount: 1000, fee_value: 5, remark: '奖金' })
   page.unmount()
 })
