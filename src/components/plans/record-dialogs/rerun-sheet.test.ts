@@ -1,0 +1,29 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { defineComponent, h, useTemplateRef } from 'vue'
+import type { RecurringRecord } from '@/api/plans'
+import { useUserStore } from '@/stores/user'
+import { openPage } from '../../../../tests/openPage'
+import { closeApp, openApp, settle } from '../../../../tests/signedInApp'
+import RerunSheet from './rerun-sheet.vue'
+
+beforeEach(() => openApp('2026-03-04'))
+afterEach(closeApp)
+
+test('hides the stored amount and fee of a failed execution with the amounts', async () => {
+  let open = (_: RecurringRecord) => {}
+  const host = defineComponent(() => {
+    const sheet = useTemplateRef<InstanceType<typeof RerunSheet>>('sheet')
+    open = (record) => sheet.value?.open(record)
+    return () => h(RerunSheet, { ref: 'sheet' })
+  })
+  const page = await openPage('pages/home/home', host)
+  useUserStore().setHideAssets(true)
+  const failed = { type: 'buy', status: 'failed', date: '2026-03-03', amount: 777, fee_value: 7 }
+  open({ id: 'r', asset_id: 'a', ...failed } as RecurringRecord)
+  await settle()
+  const texts = [...document.querySelectorAll('[role=dialog] input')].map(
+    (one) => (one as HTMLInputElement).value,
+  )
+  expect(texts.filter((text) => text === '****')).toHaveLength(2)
+  page.unmount()
+})
