@@ -2,6 +2,7 @@ import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent } from 'vue'
+import type { Asset } from '@/api/assets'
 import type { HomeStats } from '@/api/home'
 import { setTransport } from '@/platform/http'
 import { useChartCacheStore } from '@/stores/chartCache'
@@ -99,4 +100,29 @@ test('adds a second equal holding only after the user has confirmed', async () =
   await settle()
   await press('两次都保留')
   expect([await third, sent.length]).toEqual([true, 2])
+})
+
+test('after a lost response, a field that the user changes back is saved with its first value', async () => {
+  let stored = { id: '1', portfolio_id: 'p', name: '甲', description: '', custom_asset_form: 'deposit' }
+  losesResponses = true
+  setTransport(async (request) => {
+    if (request.method === 'GET') return Response.json(stored)
+    if (request.method === 'PUT' || request.method === 'PATCH') {
+      stored = { ...stored, ...(await request.json()) }
+      if (losesResponses) throw new TypeError('connection lost')
+    }
+    return Response.json(stored)
+  })
+  editor.open(stored as Asset)
+  editor.form.value.name = '乙'
+  const first = editor.save()
+  await settle()
+  await press('稍后再说')
+  expect([await first, stored.name]).toEqual([false, '乙'])
+
+  losesResponses = false
+  stored = { ...stored, description: '新' }
+  editor.form.value.name = '甲'
+  expect(await editor.save()).toBe(true)
+  expect(stored).toMatchObject({ name: '甲', description: '新' })
 })

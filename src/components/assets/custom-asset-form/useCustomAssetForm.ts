@@ -18,7 +18,7 @@ import { getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { analytics } from '@/utils/analytics'
 import { call, silentErrors } from '@/utils/call'
 import { getTodayString } from '@/utils/format'
-import { mergeEdits, type LinkedFields } from '@/utils/mergeEdits'
+import { baseAfterSending, mergeEdits, type LinkedFields } from '@/utils/mergeEdits'
 import { readNumber } from '@/utils/numberInput'
 import { showSuccess } from '@/utils/toast'
 
@@ -34,6 +34,8 @@ export function useCustomAssetForm(portfolioId: () => string) {
   const form = ref<CustomAssetForm>(newCustomAssetForm())
   /** The holding that is being edited; undefined while adding one. */
   const edited = shallowRef<Asset>()
+  /** The fields of that holding, to find the user's changes. */
+  let base = newCustomAssetForm()
   const { mutate, isSaving, isSubmitDisabled, reset } = useMutation({ single: true })
   const { rate, settled, reload } = useExchangeRate(() =>
     show.value && !edited.value ? form.value.original_currency : undefined,
@@ -50,6 +52,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
     visit = {}
     edited.value = asset
     form.value = asset ? editCustomAssetForm(asset) : newCustomAssetForm()
+    base = { ...form.value }
     show.value = true
   }
 
@@ -136,9 +139,12 @@ export function useCustomAssetForm(portfolioId: () => string) {
 
   const change = (asset: Asset, filled: CustomAssetForm) =>
     mutate(async () => {
+      const before = base
       const stored = await call(getAsset, { id: asset.id }, silentErrors)
+      // Unless the form was opened for another holding meanwhile.
+      if (base === before) base = baseAfterSending(before, filled)
       const latest = editCustomAssetForm(stored)
-      const draft = mergeEdits(latest, editCustomAssetForm(asset), filled, together)
+      const draft = mergeEdits(latest, before, filled, together)
       const body = customAssetChange(draft, stored.portfolio_id, latest)
       return {
         name: '这项资产',
