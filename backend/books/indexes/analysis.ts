@@ -44,14 +44,14 @@ function tradesOf(
   if (cached?.key === key) return cached
   const { asset_id, asset_name, code, portfolio_name } = named
   const result: Trades = { trades: [], cashFlows: [] }
-  const amounts = (own: number, cny: number) => ({
-    amount: round(cny, 2),
-    display_amount: round(toDisplayCurrency(currency, { own, cny }, holding, today), 2),
-  })
   for (const entry of entries) {
     const { date, type } = entry
     if (date > today) break
     if (type !== 'buy' && type !== 'sell') continue
+    const amounts = (own: number, cny: number) => ({
+      amount: round(cny, 2),
+      display_amount: round(toDisplayCurrency(currency, { own, cny }, holding, date), 2),
+    })
     const level = tradingLevel(index, date, today)
     const own = entry.original_amount ?? 0
     const cny = entry.amount ?? 0

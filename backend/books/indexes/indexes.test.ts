@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { openTestAccount } from '../../accounts/testAccount'
+import { exchangeRate } from '../../market/currencies'
 import { findIndex, indexes } from '../../market/indexes'
 import { levelOn } from '../../market/indexLevels'
 import { findInstrument } from '../../market/instruments'
@@ -99,6 +101,14 @@ test('calculates the cost from transactions, also on holidays and days without a
   buy('a-519801', '2012-03-01', 10)
   expect(indexAnalysis(account, large)).toMatchObject({ skipped_count: 1, cost_point })
   expect(indexAnalysis(account, large, 'all').quotes[0]!.date).toBe('2015-01-05')
+})
+
+test("converts each trade at its own day's exchange rate, so that later days don't change it", () => {
+  account.put('settings', 'display_main_currency', { key: 'display_main_currency', value: 'USD' })
+  buy('a-980101-otc', '2026-03-02', 5000)
+  const { timeline, display_net_invest } = indexAnalysis(account, large)
+  const paid = round(20_000 / exchangeRate('USD', '2026-03-02'), 2)
+  expect([timeline[0]!.display_amount, display_net_invest]).toEqual([paid, paid])
 })
 
 test('an asset counts towards one index, can be moved manually, and returns to the index that it tracks', () => {
