@@ -8,7 +8,7 @@ import { listTagTypes } from '../tags/tagTypes'
 import type { ChartContent } from './charts'
 import { flowOf, groupParts, slicesOf } from './composition'
 import { chartParts } from './parts'
-import { portfoliosIn } from './scope'
+import { portfoliosIn, scopeOfToday } from './scope'
 import { trendLines } from './trendLines'
 
 const emptyChart = (hint: string): ChartData => ({ empty: true, hint })
@@ -19,7 +19,9 @@ export function chartData(
   params: { range: string; year: number },
 ): ChartData {
   const display_currency = mainCurrency(account)
-  return { empty: false, ...drawnData(account, chart, params), display_currency }
+  // Like in the chart's settings: if all excluded portfolios were deleted, the scope is everything, with cash.
+  const scope = scopeOfToday(account, chart.scope)
+  return { empty: false, ...drawnData(account, { ...chart, scope }, params), display_currency }
 }
 
 function drawnData(

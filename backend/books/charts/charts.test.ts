@@ -136,6 +136,22 @@ test('a scope excludes portfolios, and portfolios are grouped by their own tags'
   expect(await preview({ tag_type_id: type.id })).toMatchObject({ empty: true })
 })
 
+test('after its excluded portfolio was deleted, a chart shows everything, like its settings', async () => {
+  await ask('GET', '/cash/accounts?ensure=true&currency=CNY')
+  await ask('POST', '/cash/entries', { currency: 'CNY', entry_type: 'deposit', amount: 300 })
+  await ask('POST', '/analysis/charts', { ...draft, scope: { mode: 'exclude', portfolioIds: [abroad] } })
+  const [before] = await listed()
+  await ask('DELETE', `/portfolios/${abroad}`)
+  const [chart] = await listed()
+  expect([before!.scope.mode, chart!.scope.mode]).toEqual(['exclude', 'all'])
+  const shown = await dataOf(chart!.id)
+  expect(amounts(shown.data)).toEqual([
+    ['现金类', 6300],
+    ['黄金类', 1000],
+  ])
+  expect(await preview(chart!)).toEqual(shown)
+})
+
 test('lists the same holdings for a group as the chart counts, with cash and within its scope', async () => {
   await ask('GET', '/cash/accounts?ensure=true&currency=CNY')
   await ask('POST', '/cash/entries', { currency: 'CNY', entry_type: 'deposit', amount: 300 })
