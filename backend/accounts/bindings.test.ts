@@ -5,8 +5,9 @@ import { afterEach, expect, test } from 'vitest'
 import type { SignInResponse, UserProfile, UserStats } from '../../src/api/account'
 import type { CashSummary } from '../../src/api/cash'
 import type { Notification } from '../../src/api/messages'
+import type { DashboardStats } from '../../src/api/operator'
 import { openStore } from '../storage/store'
-import { ask, closeBackend, openBackend, send, signIn } from '../testBackend'
+import { ask, closeBackend, openBackend, send, setDay, signIn } from '../testBackend'
 import { operatorPhone, samplePhone } from './users'
 
 afterEach(closeBackend)
@@ -59,8 +60,9 @@ test('reveals that a number belongs to another account only after its code, and 
   expect((await fetchProfile()).id).not.toBe(id)
 })
 
-test('merges equal records of both accounts, and keeps the feedback', async () => {
-  openBackend({ sampleAccount: true, today: '2026-12-22' })
+test('merges equal records of both accounts, and keeps the feedback and one active user', async () => {
+  setDay('2026-12-21')
+  openBackend({ sampleAccount: true })
   const other = '13900000002'
   const begin = async (phone: string) => {
     await signIn(phone)
@@ -72,6 +74,7 @@ test('merges equal records of both accounts, and keeps the feedback', async () =
   await begin(other)
   await ask('POST', '/feedback/', { type: 'bug', content: '净值少了一天' })
   await ask('POST', '/settings/', { key: 'asset_goal_amount', value: 5000 })
+  setDay('2026-12-22')
   await begin(own)
   await sendCode(other)
   await bindPhone(other, { merge_strategy: 'merge' })
@@ -85,6 +88,9 @@ test('merges equal records of both accounts, and keeps the feedback', async () =
       items: expect.arrayContaining([expect.objectContaining({ content: '净值少了一天', user_id: id })]),
     },
   })
+  // The sample account, the operator and the merged user.
+  const { data } = await ask<{ data: DashboardStats }>('GET', '/admin/dashboard/stats')
+  expect(data.today).toMatchObject({ totalUsers: 3, wau: 3 })
 })
 
 test("the previous owner of a number can't sign in to any ledger with a password, address or provider", async () => {

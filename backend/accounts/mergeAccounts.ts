@@ -15,7 +15,8 @@ const goalSettings = ['asset_goal_amount', 'asset_goal_type', 'asset_goal_curren
 export function mergeAccounts({ store }: Context, account: Account, other: Account): void {
   // First book the due entries of both accounts, e.g. of plans, and send their notifications.
   for (const each of [account, other]) bookDueEntries(each)
-  const ownIds = mergeCashAccounts(account, other)
+  // Feedback and visits contain their user's id.
+  const ownIds = mergeCashAccounts(account, other).set(other.id, account.id)
   // Skip notifications that both accounts have, e.g. the welcome.
   const knownTexts = new Set(account.list('notifications').map(textOf))
   const planned = new Set(account.list('index_plans').map(({ index_code }) => index_code))
@@ -32,9 +33,6 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
       if (!knownTexts.has(textOf(message))) addMessage(account, message)
     } else if (collection === 'reminded') mergeReminded(account, copied as Collections['reminded'])
     else if (collection === 'cash_settings') mergeCashSettings(account, copied)
-    // Changes the author, so that operators' replies reach the merged account.
-    else if (collection === 'feedback')
-      store.put(collection, account.id, id, { ...copied, user_id: account.id })
     else if (collection === 'index_plans' && planned.has((copied as Collections['index_plans']).index_code))
       continue
     else if (arranged.includes(collection))
