@@ -7,7 +7,7 @@ import { oneOf, readDate, readNumber, type Body } from '../../input/body'
 import { isTradingDay, tradingDayAfter, type Calendar } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
 import { publishedPrice } from '../../market/prices'
-import { calendarOf, requireHolding } from '../holding'
+import { calendarOf, requireHolding, unitsFor } from '../holding'
 
 /** The first day with market prices. The user's own funds start with their first known price. */
 const firstPrice = '2014-02-07'
@@ -63,7 +63,7 @@ export function recurringHistory(account: Account, body: Body): RecurringHistory
     const price = instrument && publishedPrice(instrument, tx_date, account.today)
     if (!price) return []
     const net = direction === 'buy' ? amount - fee : amount
-    return [{ tx_date, amount, price, quantity: round(net / price, instrument.exchangeTraded ? 4 : 2), fee }]
+    return [{ tx_date, amount, price, quantity: unitsFor(holding, net, price), fee }]
   })
   const priced = mode === 'full' && items[0] && items[0].tx_date > free[0]! ? items[0].tx_date : firstPrice
   const coverage = { clamped: from < priced, net_value_first_date: priced }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { openTestAccount } from '../../accounts/testAccount'
 import type { Holding } from '../../schema/assets'
@@ -183,6 +184,21 @@ test('generates a recurring purchase on trading days, without those that are alr
   const weekly = recurringHistory(account, { ...rule, ...range, frequency: 'weekly', day_of_week: 2 })
   expect(weekly.skipped).toEqual([{ tx_date: '2026-03-10' }])
   expect(() => recurringHistory(account, { ...rule, ...range, start_date: '2025-04-28' })).toThrow('1 年')
+})
+
+test('a sale of all shown units closes a position from generated purchases', () => {
+  const { id: asset_id } = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-519801' })
+  const rule = { asset_id, direction: 'buy', frequency: 'weekly', amount: 1000, mode: 'full' }
+  const { items } = recurringHistory(account, { ...rule, start_date: '2026-03-02', end_date: '2026-03-31' })
+  batch(
+    items.map((item) => ({ ...item, direction: 'buy' })),
+    { asset_id },
+  )
+  const figures = () => account.book.valuation(account.book.holding(asset_id)!)
+  // The app shows units of exchange-traded funds with two decimals.
+  const quantity = round(figures().quantity, 2)
+  batch([{ direction: 'sell', tx_date: '2026-04-01', price: 4, quantity }], { asset_id })
+  expect(figures()).toMatchObject({ quantity: 0, cleared: true })
 })
 
 test('says so if the first price of a custom fund is later than the first date', () => {
