@@ -1,4 +1,4 @@
-import { daysBetween, toDate, toDay } from '../../../src/api/days'
+import { daysBetween, toDate, toDay, weekday } from '../../../src/api/days'
 import { round } from '../../../src/api/numbers'
 import type { RecurringHistory } from '../../../src/api/simpleTransactions'
 import type { Account } from '../../accounts/account'
@@ -16,7 +16,7 @@ const maxDays = 366
 /** The days on which a recurring plan would have run. A day without trading is replaced by the next trading day. */
 function executionDays(market: Calendar, body: Body, from: string, to: string): string[] {
   const frequency = oneOf(body.frequency, ['daily', 'weekly', 'biweekly', 'monthly'], '频率')
-  const weekday = readNumber(body.day_of_week, '执行日') ?? 1
+  const wantedWeekday = readNumber(body.day_of_week, '执行日') ?? 1
   const monthDay = readNumber(body.day_of_month, '执行日') ?? 1
   const days = new Set<string>()
   let weeks = 0
@@ -26,7 +26,7 @@ function executionDays(market: Calendar, body: Body, from: string, to: string): 
         ? isTradingDay(market, day)
         : frequency === 'monthly'
           ? Number(toDate(day).slice(8)) === monthDay
-          : (day + 4) % 7 === weekday && (frequency === 'weekly' || weeks++ % 2 === 0)
+          : weekday(day) === wantedWeekday && (frequency === 'weekly' || weeks++ % 2 === 0)
     if (!isDue) continue
     const traded = isTradingDay(market, day) ? day : tradingDayAfter(market, day)
     if (traded <= toDay(to)) days.add(toDate(traded))
