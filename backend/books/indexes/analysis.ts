@@ -7,6 +7,7 @@ import { levelsSince, tradingLevel } from '../../market/indexLevels'
 import { findInstrument } from '../../market/instruments'
 import type { Holding } from '../../schema/assets'
 import { mainCurrency, toDisplayCurrency } from '../display'
+import { portfolioNames } from '../portfolios/portfolioRecord'
 import { totalsOf, type Total, type Totals } from '../totals'
 import { rangeStart } from '../trend'
 import { costPoint, exclusionReason, netPurchases } from './costPoint'
@@ -78,7 +79,7 @@ function tradesOf(
 
 function assignedHoldings(account: Account, index: Index, holdings: Holding[], currency: string) {
   const { book, today } = account
-  const portfolios = new Map(account.list('portfolios').map(({ id, name }) => [id, name]))
+  const portfolios = portfolioNames(account)
   return holdings.map((holding) => {
     const named = {
       asset_id: holding.id,

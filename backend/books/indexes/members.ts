@@ -6,7 +6,7 @@ import { findInstrument } from '../../market/instruments'
 import type { Holding } from '../../schema/assets'
 import { isBaseline } from '../entryEffects'
 import { requireHolding } from '../holding'
-import { arrangedHoldings } from '../portfolios/portfolioRecord'
+import { arrangedHoldings, portfolioNames } from '../portfolios/portfolioRecord'
 
 export const requireIndex = (code: unknown): Index =>
   findIndex(String(code)) ?? fail(404, '该指数不存在或暂不支持')
@@ -58,7 +58,7 @@ export function resetMembers(account: Account, index: Index): void {
 
 export function candidatesFor(account: Account, index: Index): IndexCandidate[] {
   const { book, today } = account
-  const portfolios = new Map(account.list('portfolios').map(({ id, name }) => [id, name]))
+  const portfolios = portfolioNames(account)
   return arrangedHoldings(account).map((holding) => {
     const bound = indexOfHolding(holding)
     const entries = book.entries(holding.id).filter(({ date }) => date <= today)

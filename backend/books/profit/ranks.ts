@@ -15,6 +15,7 @@ import { holdingsOf, listPortfolios, portfolioReturn } from '../portfolios/portf
 import { positionBase, rateOf } from '../rates'
 import { totalsOf, type Totals } from '../totals'
 import type { Valuation } from '../valuation'
+import { holdingsIn } from './profitDays'
 import { bestAndWorst, toFraction, rowBuilder, type RowBuilder } from './rankingRows'
 
 type Figure = number | null
@@ -98,10 +99,8 @@ export function rankAssets<Figures>(
   measure: Measure<Figures>,
   { portfolioId, limit }: { portfolioId?: string; limit?: number },
 ): Ranking<RankedHolding & Figures> {
-  const { book } = account
   const builder = rowBuilder(account)
-  const holdings = portfolioId ? holdingsOf(book, portfolioId) : book.holdings()
-  const rows = rowsOf(account, measure, builder, holdings)
+  const rows = rowsOf(account, measure, builder, holdingsIn(account, portfolioId))
   return { ...bestAndWorst(rows, measure, limit), display_currency: builder.currency }
 }
 
