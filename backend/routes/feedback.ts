@@ -29,7 +29,7 @@ import {
 import { markReadAbout } from '../books/messages/messages'
 import { issueTicket } from '../files/uploads'
 import { forOperators, inEnvelope, serve } from '../http/serve'
-import { readNumber } from '../input/body'
+import { pageOf } from '../input/body'
 
 export const feedback = [
   serve(sendFeedback, ({ account, body }, context) => {
@@ -51,9 +51,7 @@ export const feedback = [
     serve(getFeedbackAdminStats, (_, context) => feedbackStats(context)),
     serve(getAdminFeedbackList, ({ page, size, ...filter }, context) => {
       const threads = operatorList(context, filter)
-      const count = Math.min(readNumber(size, '条数') ?? 20, 100)
-      const from = ((readNumber(page, '页码') ?? 1) - 1) * count
-      return { items: threads.slice(from, from + count), total: threads.length }
+      return { items: pageOf(threads, page, size), total: threads.length }
     }),
     serve(getAdminFeedbackDetail, ({ id }, context) => operatorThread(context, id)),
     serve(updateFeedbackStatus, (change, context) => handleThread(context, change)),

@@ -17,7 +17,7 @@ import { markRead } from '../books/messages/messages'
 import { issueTicket } from '../files/uploads'
 import { inEnvelope, serve, serveAnyone } from '../http/serve'
 import { fail } from '../input/apiError'
-import { readNumber } from '../input/body'
+import { pageOf } from '../input/body'
 import { checkInstalled } from '../operator/versions'
 import type { Collections } from '../schema/collections'
 
@@ -35,11 +35,9 @@ export const messages = [
       return { has_unread: shown.length > 0, messages: shown }
     }),
     serve(getNotifications, ({ account, page, page_size, type }) => {
-      const size = Math.min(readNumber(page_size, '条数') ?? 20, 100)
-      const from = ((readNumber(page, '页码') ?? 1) - 1) * size
       const found = newestMessages(account).filter((message) => matches(message, type))
       return {
-        list: found.slice(from, from + size).map(shownMessage),
+        list: pageOf(found, page, page_size).map(shownMessage),
         total: found.length,
         unread_count: unreadMessages(account).length,
       }

@@ -13,7 +13,7 @@ import {
   versionPlatforms,
 } from '../../src/api/operator'
 import { forOperators, serve } from '../http/serve'
-import { oneOf, readDate, readNumber } from '../input/body'
+import { oneOf, pageOf, readDate, readNumber } from '../input/body'
 import { isActive, runRecord, runsOf } from '../operator/runLog'
 import { dashboardStats } from '../operator/statistics'
 import {
@@ -61,7 +61,7 @@ export const operator = [
         (!platform || version.platform === platform) &&
         (!enabled || String(version.enabled) === String(enabled)),
     )
-    return { items: pageOf(versions, page, page_size, 20), total: versions.length }
+    return { items: pageOf(versions, page, page_size), total: versions.length }
   }),
   serve(getMaxBuild, ({ platform, except }, context) => ({
     max_build: maxBuild(context, oneOf(platform, versionPlatforms, '平台'), except),
@@ -71,10 +71,3 @@ export const operator = [
   serve(toggleAdminVersion, ({ id, body }, context) => switchVersion(context, id, body.enabled === true)),
   serve(deleteAdminVersion, ({ id }, context) => deleteVersion(context, id)),
 ].map(forOperators)
-
-/** Pages start at 1. */
-function pageOf<Row>(rows: Row[], page: unknown, size: unknown, usual: number): Row[] {
-  const length = Math.min(Math.max(1, readNumber(size, '条数') ?? usual), 100)
-  const from = (Math.max(1, readNumber(page, '页码') ?? 1) - 1) * length
-  return rows.slice(from, from + length)
-}
