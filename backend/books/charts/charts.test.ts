@@ -140,10 +140,10 @@ test('after its excluded portfolio was deleted, a chart shows everything, like i
   await ask('GET', '/cash/accounts?ensure=true&currency=CNY')
   await ask('POST', '/cash/entries', { currency: 'CNY', entry_type: 'deposit', amount: 300 })
   await ask('POST', '/analysis/charts', { ...draft, scope: { mode: 'exclude', portfolioIds: [abroad] } })
-  const [before] = await listed()
+  expect(await listed()).toMatchObject([{ scope: { mode: 'exclude' } }])
   await ask('DELETE', `/portfolios/${abroad}`)
   const [chart] = await listed()
-  expect([before!.scope.mode, chart!.scope.mode]).toEqual(['exclude', 'all'])
+  expect(chart).toMatchObject({ scope: { mode: 'all' } })
   const shown = await dataOf(chart!.id)
   expect(amounts(shown.data)).toEqual([
     ['现金类', 6300],
