@@ -40,6 +40,20 @@ test("a foreign stock's profit follows its price, and only counts in the total o
   expect(summary!.total_gain).toBeCloseTo(hongKong!.gain! + shanghai!.gain!, 2)
 })
 
+test.each(['CNY', 'USD'])("a weekend's exchange rates don't change Friday's profit in %s", (currency) => {
+  let today = '2026-12-15'
+  const account = openTestAccount(() => today)
+  account.put('settings', 'display_main_currency', { key: 'display_main_currency', value: currency })
+  hold(account, ['hk-09801', 'a-609118'])
+  const profits = ['2026-12-19', '2026-12-20'].map((day) => {
+    today = day
+    const { ref_date, summary, holdings = [] } = dailyQuotes(account, false)
+    return { ref_date, total: summary!.total_gain, gains: holdings.map(({ gain }) => gain) }
+  })
+  expect(profits[0]!.ref_date).toBe('2026-12-18')
+  expect(profits[1]).toEqual(profits[0])
+})
+
 test("a fund's change follows its index, and only operators see the estimated amount", () => {
   const account = openTestAccount('2026-12-23')
   hold(account, [...funds, 'hk-09801', 'us-lksp'])

@@ -8,6 +8,7 @@ import {
 import { round, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { tradingDateBefore, tradingDateUpTo } from '../../market/calendar'
+import { exchangeRate } from '../../market/currencies'
 import { indexOf } from '../../market/indexes'
 import { latestLevel, levelOn } from '../../market/indexLevels'
 import { findInstrument, type Instrument } from '../../market/instruments'
@@ -86,9 +87,10 @@ interface Gain extends Money {
 }
 
 function gainOf({ holding, figures }: ValuedHolding, { kind, change }: QuoteChange): Gain | undefined {
-  const { daily, dailyOpening, value, rate } = figures
+  const { daily, dailyDate, dailyOpening, value } = figures
   if (kind === 'estimate') return { holding, ...scaled(value, change / 100), madeOn: value.cny }
-  if (kind === 'none' || !daily) return undefined
+  if (kind === 'none' || !daily || !dailyDate) return undefined
+  const rate = exchangeRate(holding.original_currency, dailyDate)
   return { holding, ...byPrice(daily, rate), madeOn: byPrice(dailyOpening, rate).cny }
 }
 
@@ -144,7 +146,7 @@ export function dailyQuotes(account: Account, seesEstimates: boolean): DailyQuot
       // Null if the latest price isn't that of `refDate`, e.g. in New York: its change belongs to another day.
       gain_display:
         data_date === refDate
-          ? sumOfGains((gain) => toDisplayCurrency(currency, gain, gain.holding, today))
+          ? sumOfGains((gain) => toDisplayCurrency(currency, gain, gain.holding, refDate))
           : null,
       ...(tracked && {
         index_code: tracked.index.code,
