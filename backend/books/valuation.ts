@@ -41,6 +41,8 @@ export interface Valuation {
   /** The profit of the latest day with a price; undefined for a new holding. */
   daily?: Money
   dailyDate?: string
+  /** The exchange rate of `dailyDate`. */
+  dailyRate: number
   /** The basis of the daily profit: the value at the end of the previous day plus purchases since. */
   dailyOpening: Money
   position?: Money
@@ -142,7 +144,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     const profit = profitOfDay(eveningAt(dayBefore(instrument, date)), evening)
     return { date, rate: day.rate, quantity, value, ...profit }
   }
-  const { daily, dailyOpening } = dayOf(newest)
+  const { daily, dailyOpening, rate: dailyRate } = dayOf(newest)
   const rate = market.rateOn(today)
   const now = endOfDay(instrument, position, { date: today, price: quote.price, rate })
   const { quantity, value } = now
@@ -153,6 +155,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     value,
     daily,
     dailyDate: newest,
+    dailyRate,
     dailyOpening,
     ...profitsOf(holding, instrument, position, now),
     quote,
@@ -328,6 +331,7 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
     rate,
     value: { own, cny: round(own * rate, 2) },
     dailyOpening: { own: 0, cny: 0 },
+    dailyRate: rate,
     position: money(profits.position),
     dividends: { own: 0, cny: 0 },
     cumulative: money(profits.cumulative),

@@ -262,6 +262,24 @@ test('shows the profit from exchange rates only for foreign holdings, and unless
   expect(fxProfits()).toBe(0)
 })
 
+test.each(['CNY', 'EUR'])(
+  "in %s, a holding's daily profit is the same on its card and at home, also at a weekend",
+  (currency) => {
+    account.put('settings', 'display_main_currency', { key: 'display_main_currency', value: currency })
+    const share = add(openPortfolio('海外'), 'us-lksp', bought('2026-01-26', 200, 1000))
+    for (today of ['2026-03-06', '2026-03-07', '2026-03-08']) {
+      const card = assetRecord(share, account.book.valuation(share), recordSources(account))
+      const home = homeStats(account)
+      expect(card.holding_pnl).toBe(home.holdingPnl)
+      expect([today, card.display_holding_pnl, card.fx_pnl ?? null]).toEqual([
+        today,
+        home.displayHoldingPnl,
+        home.fxPnl,
+      ])
+    }
+  },
+)
+
 test('a portfolio has an annual return only if the history of all included holdings is complete', () => {
   const portfolio = openPortfolio('养老')
   const xirr_enabled = true

@@ -187,7 +187,8 @@ function addProfit(
   record.holding_pnl = interestCny ?? daily?.cny
   record.holding_pnl_original = interest?.today ?? daily?.own
   record.holding_pnl_rate = rateOf(inSettlementCurrency(daily), inSettlementCurrency(figures.dailyOpening))
-  record.display_holding_pnl = inDisplayCurrency(daily)
+  record.display_holding_pnl =
+    daily && toDisplayCurrency(currency, daily, holding, figures.dailyDate ?? today)
   record.position_pnl = inSettlementCurrency(position)
   record.position_pnl_cny = position?.cny
   record.position_pnl_rate = rateOf(
@@ -227,8 +228,10 @@ function addYields(record: Asset, instrument: Instrument, date: string): void {
 }
 
 function addExchangeParts(record: Asset, figures: Valuation): void {
-  const parts = (money: Money | undefined) => (money ? splitProfit(money, figures.rate) : undefined)
-  const [daily, position, cumulative] = [figures.daily, figures.position, figures.cumulative].map(parts)
+  const parts = (money: Money | undefined, rate: number) => (money ? splitProfit(money, rate) : undefined)
+  const daily = parts(figures.daily, figures.dailyRate)
+  const position = parts(figures.position, figures.rate)
+  const cumulative = parts(figures.cumulative, figures.rate)
   record.asset_pnl = daily?.asset
   record.fx_pnl = daily?.fx
   record.position_asset_pnl = position?.asset

@@ -8,7 +8,6 @@ import {
 import { round, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { tradingDateBefore, tradingDateUpTo } from '../../market/calendar'
-import { exchangeRate } from '../../market/currencies'
 import { indexOf } from '../../market/indexes'
 import { latestLevel, levelOn } from '../../market/indexLevels'
 import { findInstrument, type Instrument } from '../../market/instruments'
@@ -87,11 +86,10 @@ interface Gain extends Money {
 }
 
 function gainOf({ holding, figures }: ValuedHolding, { kind, change }: QuoteChange): Gain | undefined {
-  const { daily, dailyDate, dailyOpening, value } = figures
+  const { daily, dailyOpening, dailyRate, value } = figures
   if (kind === 'estimate') return { holding, ...scaled(value, change / 100), madeOn: value.cny }
-  if (kind === 'none' || !daily || !dailyDate) return undefined
-  const rate = exchangeRate(holding.original_currency, dailyDate)
-  return { holding, ...byPrice(daily, rate), madeOn: byPrice(dailyOpening, rate).cny }
+  if (kind === 'none' || !daily) return undefined
+  return { holding, ...byPrice(daily, dailyRate), madeOn: byPrice(dailyOpening, dailyRate).cny }
 }
 
 interface Row {
