@@ -76,6 +76,15 @@ test('assigns cells to their columns despite quotes and spaces', () => {
   expect(rowsOf(['备注', ...head.slice(0, -1)], ['', ...quoted.slice(0, -1)].join(','))).toMatchObject([read])
 })
 
+test.each([
+  ['红利再投', 'reinvest'],
+  ['', 'cash'],
+  ['现金', 'cash'],
+])('the column 分红方式 with "%s" decides what 分红 means: %s', (kind, sub_type) => {
+  const text = [head.join(), `980101,大盘,2026-03-02,分红,${kind},12,1.2,10,,`].join('\n')
+  expect(readStatement(account, { text, assets }).rows).toMatchObject([{ direction: 'dividend', sub_type }])
+})
+
 test('reads several tables with the headings of an AI chat', () => {
   const heads = head.map((name) => (name === '金额' ? '**金额（元）**' : `**${name}**`))
   const tables = ['980101.OF', "'980101"].map((code, index) =>

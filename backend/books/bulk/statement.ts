@@ -45,6 +45,8 @@ const otherWords: Record<string, keyof typeof directions> = {
   分红再投: '红利再投',
 }
 
+const kindOf = (word = '') => directions[word] ?? directions[otherWords[word] ?? '']
+
 const maxTextLength = 2_000_000
 
 /** Splits a line of a table at commas, tabs or vertical bars. Quoted cells may contain commas. */
@@ -136,7 +138,8 @@ export function readStatement(account: Account, body: Body): StatementParseResul
   for (const line of table.rows) {
     const { cells } = line
     const word = cells.direction ?? ''
-    const kind = directions[word] ?? directions[otherWords[word] ?? '']
+    // 分红 alone may also mean a reinvested dividend.
+    const kind = (word === '分红' && kindOf(cells.dividend)) || kindOf(word)
     const code = readCode(cells.code ?? '') ?? cells.code ?? ''
     const holding = holdings.find((one) =>
       sameCode(code, findInstrument(one.system_asset_id)?.code ?? one.id),
@@ -162,7 +165,7 @@ function readRow(
   account: Account,
   holding: Holding,
   { cells, line: row_index, isShifted }: Line,
-  kind: (typeof directions)[string] | undefined,
+  kind: ReturnType<typeof kindOf>,
 ): StatementParseRow {
   const date = readWrittenDate(cells.date ?? '') ?? ''
   const isKnownDay = date !== '' && date <= account.today
