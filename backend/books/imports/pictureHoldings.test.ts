@@ -138,6 +138,20 @@ test.each([
   ],
 ])('reads other layouts: %s', (_, lines, items) => expect(read(picture(...lines))).toMatchObject(items))
 
+test('reads the value and profit of Hong Kong shares in CNY, as Hong Kong Connect brokers show them', () => {
+  const share = { system_asset_id: 'hk-09812', currency: 'HKD', quantity: 500 }
+  expect(read(picture(heads, '港湾公用|20,070.41|500|40.000', '09812|+1,960.41|500|44.330'))).toMatchObject([
+    { ...share, market_value: 22_165, holding_pnl: 2165, cost_price: 40, confidence: 'high' },
+  ])
+  // Without the price, the currency is uncertain, and the cost must not be calculated from this profit.
+  expect(read(picture('名称|市值|持仓|盈亏', '港湾公用|20,070.41|500|+1,960.41'))).toMatchObject([
+    { ...share, market_value: 20_070.41, holding_pnl: null },
+  ])
+  expect(read(picture('名称|市值|持仓|盈亏', '港湾公用|22,165.00|500|+2,165.00'))).toMatchObject([
+    { ...share, market_value: 22_165, holding_pnl: 2165 },
+  ])
+})
+
 test.each([
   ['watchlist', ['自选', '名称/代码|最新价|涨跌幅', '澜川银行|9.86|+1.58%', '609101']],
   ['trade_record', ['交易详情', '知微均衡成长混合', '交易类型|申购', '确认份额|2,372.18', '确认净值|2.1046']],

@@ -1,9 +1,11 @@
 import { createHash } from 'node:crypto'
 import type { VisionHolding, VisionParseResult } from '../../../src/api/imports'
 import { round } from '../../../src/api/numbers'
+import { isInYuan } from '../../../src/api/simpleTransactions'
 import type { Account } from '../../accounts/account'
 import { ApiError } from '../../input/apiError'
 import type { Body } from '../../input/body'
+import { exchangeRate } from '../../market/currencies'
 import type { Instrument } from '../../market/instruments'
 import { isMoneyMarketFund, latestQuote, type Quote } from '../../market/prices'
 import type { PlacedText } from '../../pictures/placedText'
@@ -79,7 +81,7 @@ function holdingItem(read: ReadHolding, row_index: number, today: string): Visio
       ([, figure]) => !figure.currency || figure.currency === currency,
     ),
   ) as ReadHolding['facts']
-  const figures = checkFigures(facts, instrument, today)
+  const figures = checkFigures(inHongKongDollars(facts, instrument, today), instrument, today)
   const row_state = rowState(instrument, figures)
   return {
     row_index,
@@ -120,6 +122,28 @@ function identifyWorth({ facts, amount }: ReadHolding, instrument: Instrument | 
     ? isNear(amount.value, facts.units.value * price)
     : isFarFrom(amount.value, price)
   return isWorth ? { ...facts, worth: amount } : facts
+}
+
+/**
+ * For Hong Kong Connect, brokers show the price in HKD, but often the value and profit in CNY. Converts these if the
+ * picture contains the price. Otherwise, the currency is uncertain, so profits are dropped.
+ */
+function inHongKongDollars(
+  facts: ReadHolding['facts'],
+  instrument: Instrument | undefined,
+  today: string,
+): ReadHolding['facts'] {
+  const { units, worth, price, profit, total, ...others } = facts
+  if (instrument?.currency !== 'HKD' || !units || !worth) return facts
+  const own = units.value * (price?.value ?? latestQuote(instrument, today).price)
+  if (!isInYuan(worth.value, own)) return facts
+  if (!price) return { ...others, units, worth }
+  const rate = worth.value / own
+  // Any other rate means that a figure was misread.
+  if (Math.abs(rate / exchangeRate('HKD', today) - 1) > 0.03) return facts
+  const converted = (figure: Figure | undefined) =>
+    figure && { ...figure, value: round(figure.value / rate, 2) }
+  return { ...facts, worth: converted(worth), profit: converted(profit), total: converted(total) }
 }
 
 const valueOf = (figure: Figure | undefined) => figure?.value ?? null
