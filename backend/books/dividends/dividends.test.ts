@@ -73,6 +73,23 @@ test('totals, calendar, timeline, ranking, history and transactions show the sam
   expect(recorded.length).toBeGreaterThan(timeline.total - 8)
 })
 
+test("another day's exchange rate doesn't change earlier dividends in the display currency", async () => {
+  setDay('2026-12-22')
+  openBackend({ sampleAccount: true })
+  await signIn('13800138000')
+  await ask('POST', '/settings/', { key: 'display_main_currency', value: 'USD' })
+  const earned = async () => {
+    const { items } = await get<DividendTimelinePage>(`${dividends}/timeline?page_size=200&year=2025`)
+    const { asset_ranking: ranked } = await get<DividendAnalysis>(`${dividends}/`)
+    const totals = ranked.map((row) => [row.asset_name, row.display_total_earned] as const).sort()
+    return { days: items.map(({ ex_date, display_amount }) => [ex_date, display_amount]), totals }
+  }
+  const before = await earned()
+  expect(before.days.length).toBeGreaterThan(3)
+  setDay('2026-12-23')
+  expect(await earned()).toEqual(before)
+})
+
 /** Opens a ledger with 1000 units of a bank that pays each June, and US stocks that pay each quarter. */
 async function open(day: string, file = ':memory:') {
   setDay(day)

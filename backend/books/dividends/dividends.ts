@@ -33,20 +33,31 @@ export function dividendEvents(account: Account, dividends = allDividends(accoun
     .sort(newestFirst(({ ex_date }) => ex_date))
 }
 
-function shares(account: Account): (dividend: HoldingDividend) => DividendShare {
+/** Converts dividends to the display currency, at the exchange rate of the ex-dividend date. */
+export function dueInDisplayCurrency(account: Account): (dividend: HoldingDividend) => number {
   const currency = mainCurrency(account)
+  const { today } = account
+  return ({ due, holding, exDate }) =>
+    toDisplayCurrency(currency, due, holding, exDate < today ? exDate : today)
+}
+
+function shares(account: Account): (dividend: HoldingDividend) => DividendShare {
+  const displayDue = dueInDisplayCurrency(account)
   const names = portfolioNames(account)
-  return ({ id, holding, quantity, due, entry }) => ({
-    dividend_id: id,
-    asset_id: holding.id,
-    portfolio_name: names.get(holding.portfolio_id) ?? '',
-    quantity,
-    earned: due.cny,
-    display_earned: toDisplayCurrency(currency, due, holding, account.today),
-    ratio: 100,
-    settled_earned: holding.is_hk_connect ? due.cny : due.own,
-    has_recorded: entry !== undefined,
-  })
+  return (dividend) => {
+    const { id, holding, quantity, due, entry } = dividend
+    return {
+      dividend_id: id,
+      asset_id: holding.id,
+      portfolio_name: names.get(holding.portfolio_id) ?? '',
+      quantity,
+      earned: due.cny,
+      display_earned: displayDue(dividend),
+      ratio: 100,
+      settled_earned: holding.is_hk_connect ? due.cny : due.own,
+      has_recorded: entry !== undefined,
+    }
+  }
 }
 
 function eventOf({ book, today }: Account, group: HoldingDividend[], parts: DividendShare[]): DividendEvent {

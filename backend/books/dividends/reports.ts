@@ -14,10 +14,10 @@ import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { findInstrument } from '../../market/instruments'
-import { mainCurrency, toDisplayCurrency } from '../display'
+import { mainCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { portfolioNames } from '../portfolios/portfolioRecord'
-import { assetOf, dividendEvents, percentOf } from './dividends'
+import { assetOf, dividendEvents, dueInDisplayCurrency, percentOf } from './dividends'
 import { allDividends } from './holdingDividends'
 import type { HoldingDividend } from './matching'
 
@@ -113,11 +113,10 @@ type EarnedTotals = Pick<
 /** Returns a function that adds up the dividends of one holding. */
 function rankedShares(account: Account) {
   const { book, today } = account
-  const currency = mainCurrency(account)
+  const displayDue = dueInDisplayCurrency(account)
   const names = portfolioNames(account)
   const cny = (dividends: HoldingDividend[]) => sum(dividends.map(({ due }) => due.cny))
-  const totalDue = (dividends: HoldingDividend[]) =>
-    sum(dividends.map(({ due, holding }) => toDisplayCurrency(currency, due, holding, today)))
+  const totalDue = (dividends: HoldingDividend[]) => sum(dividends.map(displayDue))
   return (ofAsset: HoldingDividend[]): Omit<RankedShare, 'ratio' | 'this_year_ratio'> => {
     const { holding } = ofAsset[0]!
     const thisYear = ofAsset.filter(({ exDate }) => exDate.startsWith(today.slice(0, 4)))
