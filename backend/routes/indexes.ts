@@ -14,7 +14,14 @@ import {
 } from '../../src/api/indexes'
 import type { Account } from '../accounts/account'
 import { indexAnalysis } from '../books/indexes/analysis'
-import { addMembers, candidatesFor, requireIndex, resetMembers, setMembers } from '../books/indexes/members'
+import {
+  addMembers,
+  candidatesFor,
+  releaseMembers,
+  requireIndex,
+  resetMembers,
+  setMembers,
+} from '../books/indexes/members'
 import { changeView, indexOverview, orderIndexes } from '../books/indexes/overview'
 import { serve } from '../http/serve'
 import { fail } from '../input/apiError'
@@ -56,7 +63,7 @@ export const indexes = [
     indexAnalysis(account, requireIndex(requirePlan(account, id).index_code), range),
   ),
   serve(deleteIndexPlan, ({ account, id }) => {
-    resetMembers(account, requireIndex(requirePlan(account, id).index_code))
+    releaseMembers(account, requireIndex(requirePlan(account, id).index_code))
     account.remove('index_plans', id)
   }),
 ]

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import type { IndexAnalysis } from '../../../src/api/indexes'
 import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { openTestAccount } from '../../accounts/testAccount'
@@ -7,6 +8,7 @@ import { findIndex, indexes } from '../../market/indexes'
 import { levelOn } from '../../market/indexLevels'
 import { findInstrument } from '../../market/instruments'
 import { priceOn } from '../../market/prices'
+import { ask, closeBackend, openBackend, signIn } from '../../testBackend'
 import { createHolding } from '../assets/creation'
 import { removeEntry } from '../trades/editing'
 import { readEntry } from '../trades/readEntry'
@@ -129,6 +131,26 @@ test('an asset counts towards one index, can be moved manually, and returns to t
   expect(members()).toEqual([[etf], [fund]])
   expect(() => setMembers(account, large, [])).toThrow('至少保留 1 个资产')
   expect(() => setMembers(account, large, ['gone'])).toThrow()
+})
+
+test('adding an index and removing it again leaves assets in the other indexes', async () => {
+  openBackend()
+  await signIn()
+  const { id: portfolio_id } = await ask<{ id: string }>('POST', '/portfolios/', { name: '基金' })
+  const add = async (system_asset_id: string) =>
+    (await ask<{ id: string }>('POST', '/assets/', { portfolio_id, system_asset_id, quantity: 100 })).id
+  const etf = await add('a-519801')
+  const fund = await add('a-519812')
+  const share = await add('a-609101')
+  const members = async () =>
+    (await ask<IndexAnalysis>('GET', `/index-analysis/${middle.code}`)).assets.map(({ asset_id }) => asset_id)
+
+  await ask('PUT', `/index-analysis/${middle.code}/members`, { asset_ids: [etf, fund] })
+  const plan = { index_code: large.code, asset_ids: [share] }
+  const { id } = await ask<{ id: string }>('POST', '/index-cost/', plan)
+  await ask('DELETE', `/index-cost/${id}`)
+  expect(await members()).toEqual([etf, fund])
+  closeBackend()
 })
 
 test('sorts indexes by value until the user reorders them, and shows them while held or chosen', () => {

@@ -49,11 +49,17 @@ export function setMembers(account: Account, index: Index, ids: unknown): void {
 export const addMembers = (account: Account, index: Index, ids: unknown): void =>
   setMembers(account, index, [...readIds(account, ids), ...membersOf(account, index).map(({ id }) => id)])
 
+/** Returns the manually added holdings to the indexes that they track. */
+export function releaseMembers(account: Account, index: Index): void {
+  for (const holding of account.book.holdings())
+    if (holding.index_code === index.code) choose(account, holding, trackedBy(holding))
+}
+
+/** Undoes all manual changes, so that exactly the holdings that track the index are assigned to it. */
 export function resetMembers(account: Account, index: Index): void {
-  for (const holding of account.book.holdings()) {
-    const isTouched = holding.index_code === index.code || trackedBy(holding) === index
-    if (isTouched && holding.index_code !== undefined) choose(account, holding, trackedBy(holding))
-  }
+  releaseMembers(account, index)
+  for (const holding of account.book.holdings())
+    if (trackedBy(holding) === index && holding.index_code !== undefined) choose(account, holding, index)
 }
 
 export function candidatesFor(account: Account, index: Index): IndexCandidate[] {
