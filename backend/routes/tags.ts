@@ -13,6 +13,7 @@ import {
   type TagValue,
 } from '../../src/api/tags'
 import type { Account } from '../accounts/account'
+import { renameTargets } from '../books/charts/charts'
 import { requireHolding } from '../books/holding'
 import { findHoldings } from '../books/tags/tagFilter'
 import { readTagData } from '../books/tags/tags'
@@ -73,6 +74,9 @@ export const tags = [
         order,
       }
     })
+    const namesById = new Map(saved.map(({ id, value }) => [id, value]))
+    const newNames = new Map(type.values.map(({ id, value }) => [value, namesById.get(id) ?? value]))
+    renameTargets(account, id, newNames)
     save(account, { ...type, values: saved })
   }),
 

@@ -220,6 +220,26 @@ test('compares targets with the shares within a scope, and keeps targets when ot
   })
 })
 
+test('a renamed tag keeps its target', async () => {
+  const { id } = await ask<TagType>('POST', '/tags/types', { name: '用途', scope: ['asset'] })
+  const rename = async (...names: string[]) => {
+    const { values = [] } = (await ask<TagType[]>('GET', '/tags/types')).find((type) => type.id === id)!
+    const renamed = names.map((value, index) => ({ ...values[index], value }))
+    await ask('POST', `/tags/types/${id}/batch-values`, { values: renamed })
+  }
+  await rename('养老', '买房')
+  const targets = { '现金类.养老': 30, '现金类.买房': 20, '黄金类.养老': 5, '养老.现金类': 1 }
+  const advanced_config = { hierarchy: hierarchy('asset_category', id), targets }
+  await ask('POST', '/analysis/charts', { ...draft, chart_type: 'allocation_tree', advanced_config })
+  await rename('买房', '养老', '旅行')
+  expect((await listed())[0]!.advanced_config!.targets).toEqual({
+    '现金类.买房': 30,
+    '现金类.养老': 20,
+    '黄金类.买房': 5,
+    '养老.现金类': 1,
+  })
+})
+
 test('charts can be categorised, hidden, reordered and deleted, and new ones come first', async () => {
   const { id: category } = await ask<{ id: string }>('POST', '/tags/values', {
     value: '每周看',

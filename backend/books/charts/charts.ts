@@ -5,6 +5,7 @@ import type {
   ChartDraft,
   HierarchyLevel,
 } from '../../../src/api/charts'
+import { targetKey } from '../../../src/api/chartTargets'
 import { round, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
@@ -129,6 +130,22 @@ export function changeChart(account: Account, id: string, change: Body) {
       chart_tags: readIds(chart_tags, '图表标签').filter((tag) => categoryIds.includes(tag)),
     }),
   })
+}
+
+/** Keeps the targets of renamed tags, as their keys contain names. `newNames`: by former name. */
+export function renameTargets(account: Account, tagTypeId: string, newNames: Map<string, string>) {
+  for (const chart of account.list('charts')) {
+    const { hierarchy = [], targets } = chart.advanced_config ?? {}
+    const level = hierarchy.findIndex(({ tag_type_id }) => tag_type_id === tagTypeId)
+    if (!targets || level < 0) continue
+    const renamed = Object.entries(targets).map(([key, target]) => {
+      const names = key.split('.')
+      const newName = names.length === hierarchy.length && newNames.get(names[level]!)
+      return [newName ? targetKey(names.toSpliced(level, 1, newName)) : key, target] as const
+    })
+    const advanced_config = { ...chart.advanced_config, targets: Object.fromEntries(renamed) }
+    account.put('charts', chart.id, { ...chart, advanced_config })
+  }
 }
 
 export function arrangeCharts(account: Account, list: unknown) {
