@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { Account } from '../../accounts/account'
 import { openTestAccount } from '../../accounts/testAccount'
 import type { Body } from '../../input/body'
+import { alignHolding } from '../assets/alignment'
 import { createHolding } from '../assets/creation'
 import { defaultDisplay } from '../display'
 import { bookDueEntries } from '../dueEntries'
@@ -136,6 +137,26 @@ test('the payment of an asset remains after its debt was deleted, and can then b
   })
   changeEntry(account, paid.id, { original_amount: 4000 })
   expect(account.book.valuation(payer).value.own).toBe(96_000)
+})
+
+test('a repayment stays before a later calibration of its payment account when its remark is changed', () => {
+  let hour = 9
+  account.clock.now = () => new Date(`${today}T${String(hour).padStart(2, '0')}:00:00+08:00`)
+  addSavingsAccount()
+  const fund = { portfolio_id: 'p', system_asset_id: 'a-980501-otc', quantity: 10_000 }
+  const payer = createHolding(account, fund)
+  const { id } = borrow()
+  hour = 10
+  repayDebt(id, { amount: 1000, linked_asset_id: payer.id })
+  hour = 11
+  alignHolding(account, account.book.holding(payer.id)!, { quantity: 9500 })
+  hour = 12
+  changeMovement(account, movementRecords(account, id)[0]!.id, {
+    amount: 1000,
+    txn_date: today,
+    remark: '一月',
+  })
+  expect(account.book.valuation(payer).quantity).toBe(9500)
 })
 
 test('if several plans use one payment account, the earliest due one is paid first', () => {

@@ -292,10 +292,7 @@ export function changeMovement(account: Account, id: string, body: Body): void {
   // The user types the amount of a correction without its sign.
   const amount = round(before.amount < 0 ? -typed : typed, 2)
   const payment = account.book.entry(before.payment_id ?? '')
-  if (payment) {
-    removePayment(account, payment.id)
-    savePayment(account, liability, payment.asset_id, { amount, date: txn_date, id: payment.id })
-  }
+  if (payment) savePayment(account, liability, payment.asset_id, { amount, date: txn_date, before: payment })
   const remark = readText(body.remark, '备注').trim()
   account.put('liability_movements', id, { ...before, amount, txn_date, remark })
   refuseOverpaid(account, liability.id)

@@ -2,18 +2,20 @@ import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
+import type { Entry } from '../../schema/trades'
 import { requirePayer } from '../trades/payer'
 import { saveChecked } from '../trades/recording'
 
 const remarkFor = (debt: string) => `${debt}还款`
 
-/** Books a repayment in the asset that paid it, like a sale. */
+/** Books a repayment in the asset that paid it, like a sale. `before` is the existing entry, if it is changed. */
 export function savePayment(
   account: Account,
   { id: liability_id, name, original_currency }: { id: string; name: string; original_currency: string },
   assetId: string,
-  { amount, date, id = account.newId() }: { amount: number; date: string; id?: string },
+  { amount, date, before }: { amount: number; date: string; before?: Entry },
 ): string {
+  const id = before?.id ?? account.newId()
   const payer = requirePayer(account, assetId, original_currency)
   const instrument = findInstrument(payer.system_asset_id)
   const rate = exchangeRate(original_currency, date)
@@ -35,7 +37,8 @@ export function savePayment(
     exchange_rate: rate,
     remark: remarkFor(name),
     liability_id,
-    create_time: account.clock.now().toISOString(),
+    // A changed payment stays before a later calibration of the same day, which already includes it.
+    create_time: before?.create_time ?? account.clock.now().toISOString(),
   })
   return id
 }
