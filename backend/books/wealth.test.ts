@@ -204,6 +204,17 @@ test.each(['CNY', 'USD'])("a portfolio's asset types add up to its total in %s",
   expect(sum(kinds!.map(({ original_amount }) => original_amount!))).toBe(shown.display_total_amount)
 })
 
+test("a portfolio's total in the user's currency is the sum of its holdings in that currency", () => {
+  account.put('settings', 'display_main_currency', { key: 'display_main_currency', value: 'JPY' })
+  const portfolio = openPortfolio('日元', { display_currency: 'CNY' })
+  const yen = { is_custom: true, name: '日元', original_currency: 'JPY', original_amount: 99_999 }
+  createHolding(account, { portfolio_id: portfolio.id, ...yen })
+  expect(portfolioRecord(account, portfolio, new Map())).toMatchObject({
+    secondary_currency: 'JPY',
+    secondary_total_amount: 99_999,
+  })
+})
+
 test('a refused change leaves no cash entry', () => {
   bookMoney('CNY', 100)
   const failingTransaction = () =>

@@ -7,7 +7,7 @@ import type { Holding } from '../../schema/assets'
 import type { StoredPortfolio } from '../../schema/portfolios'
 import { annualReturn } from '../annualReturn'
 import type { Book } from '../book'
-import { fromCny, mainCurrency, portfolioCurrency, toDisplayCurrency } from '../display'
+import { mainCurrency, portfolioCurrency, toDisplayCurrency } from '../display'
 import { memoize } from '../memoize'
 import { progressTo } from '../rates'
 import { chosenTags } from '../tags/tags'
@@ -69,8 +69,7 @@ export function portfolioRecord(
     display_currency: currency,
     display_total_amount: totals.value.display,
     secondary_currency: second,
-    secondary_total_amount:
-      second === null ? null : second === 'CNY' ? totals.value.cny : fromCny(totals.value.cny, second, today),
+    secondary_total_amount: second === null ? null : totalValue(book, holdings, second, today).display,
     total_count: totals.priced,
     updated_count: totals.updated,
     effective_date: day || today,
