@@ -50,12 +50,17 @@ export function portfolioCurrency(account: Account, portfolio: StoredPortfolio):
 }
 
 /**
- * Converts an amount of a holding. An amount in the holding's own currency isn't converted, so that it is equal on
- * all pages.
+ * Converts an amount of a holding or a debt. An amount in its own currency isn't converted, so that it is equal on all
+ * pages.
  */
-export function toDisplayCurrency(currency: string, money: Money, holding: Holding, today: string): number {
+export function toDisplayCurrency(
+  currency: string,
+  money: Money,
+  { original_currency }: Pick<Holding, 'original_currency'>,
+  today: string,
+): number {
   if (currency === 'CNY') return money.cny
-  if (currency === holding.original_currency) return money.own
+  if (currency === original_currency) return money.own
   return fromCny(money.cny, currency, today)
 }
 

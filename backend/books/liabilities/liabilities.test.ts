@@ -331,6 +331,14 @@ test("converts debts in two currencies at the day's rate, on the home tab and in
   })
 })
 
+test('shows the next instalment of a debt in the display currency without converting it twice', () => {
+  const key = 'display_main_currency'
+  account.put('settings', key, { key, value: 'HKD' })
+  const { id } = borrow({ original_currency: 'HKD' })
+  savePlan(account, id, { plan_mode: 'fixed', day_of_month: 20, monthly_amount: 1234.56 })
+  expect(liabilitySummary(account)).toMatchObject({ display_next_monthly_amount: 1234.56 })
+})
+
 test('shows debts in dollars in CNY if one of them was in CNY', () => {
   addSavingsAccount()
   borrow({ principal: '1000', original_currency: 'USD' })

@@ -11,7 +11,7 @@ import { fail } from '../../input/apiError'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
 import { exchangeRate, isCurrency } from '../../market/currencies'
 import type { StoredLiability, StoredMovement } from '../../schema/liabilities'
-import { fromCny, mainCurrency } from '../display'
+import { mainCurrency, toDisplayCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { listPortfolios } from '../portfolios/portfolioRecord'
 import { releasePayment, removePayment, renamePayment, savePayment } from './payment'
@@ -87,7 +87,7 @@ export function liabilityRecords(account: Account): Liability[] {
       outstanding_amount: owed,
       cny_amount: cny,
       display_currency: display,
-      display_outstanding_amount: display === original_currency ? owed : fromCny(cny, display, today),
+      display_outstanding_amount: toDisplayCurrency(display, { own: owed, cny }, liability, today),
       portfolio_id,
     }
   })

@@ -3,7 +3,7 @@ import type { BalanceSheet, LiabilitySummary, NetWorthPoint } from '../../../src
 import { round, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { exchangeRate } from '../../market/currencies'
-import { fromCny, mainCurrency } from '../display'
+import { mainCurrency, toDisplayCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { worthToday } from '../otherAsset'
 import type { Total } from '../totals'
@@ -56,7 +56,7 @@ export function owedOn(account: Account, dates: string[], withEarlier: boolean, 
       owed.cny[index] = sum([owed.cny[index]!, cny])
       owed.display[index] = sum([
         owed.display[index]!,
-        display === currency ? own : fromCny(cny, display, date),
+        toDisplayCurrency(display, { own, cny }, liability, date),
       ])
     })
   }
@@ -123,6 +123,7 @@ function netWorthTrend(account: Account, range: string, display: string, shared:
 }
 
 export function liabilitySummary(account: Account): LiabilitySummary {
+  const { today } = account
   const display = mainCurrency(account)
   const { open, cny, display: shown } = totalOwed(account)
   const next = open.flatMap((liability) => {
@@ -133,7 +134,8 @@ export function liabilitySummary(account: Account): LiabilitySummary {
       liability.outstanding_amount,
       plan.monthly_amount,
     )
-    return round(amount * exchangeRate(liability.original_currency, account.today), 2)
+    const due = { own: amount, cny: round(amount * exchangeRate(liability.original_currency, today), 2) }
+    return { cny: due.cny, display: toDisplayCurrency(display, due, liability, today) }
   })
   return {
     used_liability: account.count('liabilities') > 0,
@@ -151,9 +153,9 @@ export function liabilitySummary(account: Account): LiabilitySummary {
         outstanding: outstanding_amount,
         display_outstanding: display_outstanding_amount,
       })),
-    next_monthly_amount: next.length ? sum(next) : null,
+    next_monthly_amount: next.length ? sum(next.map((due) => due.cny)) : null,
     display_currency: display,
     display_total_outstanding: shown,
-    display_next_monthly_amount: next.length ? fromCny(sum(next), display, account.today) : null,
+    display_next_monthly_amount: next.length ? sum(next.map((due) => due.display)) : null,
   }
 }
