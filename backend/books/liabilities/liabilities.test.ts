@@ -237,6 +237,9 @@ test('a plan must pay more than the interest, and unpaid interest after a higher
   account.put('liabilities', id, { ...account.get('liabilities', id)!, annual_rate: 0.12 })
   continueOn('2026-01-15')
   expect(debtOf(account, id).owed).toBe(120_500)
+  const [paid] = movementRecords(account, id)
+  changeMovement(account, paid!.id, { amount: 700, txn_date: today, remark: '利率上调' })
+  expect(movementRecords(account, id)).toMatchObject([{ ...paid, remark: '利率上调' }, {}])
 })
 
 test('refuses to repay more than is owed, and reopens a settled debt if something is owed again', () => {

@@ -285,8 +285,8 @@ export function changeMovement(account: Account, id: string, body: Body): void {
   const txn_date = readDate(body.txn_date)
   // A correction that leaves the outstanding amount unchanged has an amount of 0.
   if (typed < 0 || (typed === 0 && before.amount !== 0)) fail(422, '请输入有效金额')
-  const { interest } = debtOf(account, liability.id).steps.find(({ movement }) => movement.id === id)!
-  if (interest > typed) fail(422, '金额不能小于其中的利息')
+  // The calculated interest of an instalment may exceed its amount: the unpaid part was added to the debt.
+  if (before.interest_amount > typed) fail(422, '金额不能小于其中的利息')
   if (txn_date > account.today) fail(422, '日期不能晚于今天')
   if (txn_date < liability.start_date) fail(422, '日期不能早于起始日期')
   // The user types the amount of a correction without its sign.
