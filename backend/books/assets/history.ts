@@ -29,7 +29,7 @@ export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
   })
   const days = [...book.days(holding)]
   const isAfterEnd = (index: number) =>
-    index > 0 && !days[index]!.quantity && !days[index - 1]!.quantity && !days[index]!.daily?.own
+    index > 0 && !days[index]!.quantity && !days[index - 1]!.quantity && !days[index]!.daily
   while (isAfterEnd(days.length - 1)) days.pop()
   return days.map(({ date, quantity, price, rate, daily, dailyOpening, ...day }) => {
     const opening = dailyOpening[settled]
