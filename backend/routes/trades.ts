@@ -49,6 +49,7 @@ import {
 import { serve } from '../http/serve'
 import { fail } from '../input/apiError'
 import { oneOf, readDate, readNumber, readText, type Body } from '../input/body'
+import { pageOf, type Paging } from '../input/paging'
 import type { Holding } from '../schema/assets'
 import type { Entry, StoredPending } from '../schema/trades'
 
@@ -64,7 +65,7 @@ export const trades = [
     const { id } = requireHolding(account, asset_id)
     const sources = recordSources(account)
     const entries = newestEntries(account.book.entries(id)).filter((entry) => isOfType(entry, type))
-    const rows = page(entries, paging).map((entry) => transactionRecord(entry, sources))
+    const rows = pageOf(entries, paging).map((entry) => transactionRecord(entry, sources))
     if (include_pending !== 'true') return rows
     const open = pendingRows(account, id).filter((row) => !type || row.type === type)
     return [...open, ...rows].sort(newestFirst(({ date }) => date))
@@ -129,7 +130,7 @@ export const trades = [
   }),
   serve(getPendingRecords, ({ account, portfolio_id, ...paging }) => {
     const records = pendingRecords(account, portfolio_id)
-    return { items: page(records, paging), total: records.length }
+    return { items: pageOf(records, paging), total: records.length }
   }),
   serve(getPendingTransaction, ({ account, id }) => pendingRecord(account, requirePending(account, id))),
   serve(updatePendingTransaction, ({ account, id, body }) => {
@@ -148,16 +149,6 @@ export const trades = [
   serve(getFeeItems, () => ({ scenes: { hk_connect: { buy: feeItems, sell: feeItems } } })),
 ]
 
-interface Paging {
-  skip?: string
-  limit?: string
-}
-
-function page<Item>(items: Item[], { skip = '0', limit = '20' }: Paging): Item[] {
-  const from = Math.max(0, Number(skip) || 0)
-  return items.slice(from, from + Math.min(2000, Math.max(1, Number(limit) || 20)))
-}
-
 interface PageFilter extends Paging {
   portfolio_id?: string
   asset_id?: string
@@ -175,7 +166,7 @@ function recordedPage(account: Account, { portfolio_id, asset_id, type, ...pagin
   const matching = newestEntries(entries).filter((entry) => isOfType(entry, type))
   const sources = recordSources(account)
   return {
-    items: page(matching, paging).map((entry) => transactionRecord(entry, sources)),
+    items: pageOf(matching, paging).map((entry) => transactionRecord(entry, sources)),
     total: matching.length,
   }
 }

@@ -3,6 +3,7 @@ import type { RecurringRecord, RecurringRecordPage } from '../../../src/api/plan
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { readDate, readNumber, readText, type Body } from '../../input/body'
+import { pageOf } from '../../input/paging'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import type { StoredExecution } from '../../schema/plans'
@@ -58,7 +59,7 @@ const confirmedRate = (account: Account, execution: StoredExecution): number =>
 
 /** Newest first. */
 export function executionPage(account: Account, params: Record<string, unknown>): RecurringRecordPage {
-  const { status = 'all', type = 'all', portfolio_id, skip, limit } = params
+  const { status = 'all', type = 'all', portfolio_id } = params
   const matches = (execution: StoredExecution) =>
     (status === 'all' || statusOf(account, execution) === status) &&
     (type === 'all' || execution.type === type) &&
@@ -72,14 +73,9 @@ export function executionPage(account: Account, params: Record<string, unknown>)
     .filter(matches)
     .sort(newestFirst(({ scheduled_date }) => scheduled_date))
   return {
-    items: pageOf(latest, skip, limit).map((execution) => executionRecord(account, execution)),
+    items: pageOf(latest, params).map((execution) => executionRecord(account, execution)),
     total: latest.length,
   }
-}
-
-export function pageOf<Item>(items: Item[], skip: unknown, limit: unknown): Item[] {
-  const from = readNumber(skip, '起点') ?? 0
-  return items.slice(from, from + (readNumber(limit, '条数') ?? 20))
 }
 
 /** Changes the amount or quantity of an execution. Date, price and remark stay. */
