@@ -108,6 +108,19 @@ test('manual entries and those of transactions add up to the balance, and can be
   expect(account.book.entry(trade.id)).toMatchObject({ cash_account_id: null })
 })
 
+test('the payment for an existing holding is listed as a purchase, also if a former version stored it', () => {
+  const cash_account_id = cashAccounts(account)[0]!.id
+  const fund = { portfolio_id: 'p', system_asset_id: 'a-980101-otc', quantity: 100 }
+  createHolding(account, { ...fund, cash_account_id })
+  const purchases = listCashEntries(account, 'CNY', { categories: 'buy' })
+  expect(purchases).toMatchObject([{ direction: 'out', transaction_type: 'buy' }])
+  for (const transaction_type of ['initial', 'calibration']) {
+    account.put('cash_entries', purchases[0]!.id, { ...purchases[0]!, transaction_type })
+    const reopened = openAccounts(store, account.clock)('someone')
+    expect(listCashEntries(reopened, 'CNY', { categories: 'buy' })).toEqual(purchases)
+  }
+})
+
 test('entries of a deleted portfolio are found under "no portfolio"', () => {
   sellOutAndRemove(buyFund('2026-01-30', 600, 600).holding)
   account.remove('portfolios', 'p')

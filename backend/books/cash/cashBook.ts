@@ -63,6 +63,12 @@ export function cashDays(entries: Iterable<CashEntry>, dateOf: (entry: CashEntry
     .map((day) => ({ ...day, balance: (balance = round(balance + day.received - day.spent, 2)) }))
 }
 
+/** Former versions stored the payment of an opening baseline with the baseline's type instead of as a purchase. */
+function asPurchase(entry: CashEntry): CashEntry {
+  const isBaseline = ['initial', 'calibration'].includes(entry.transaction_type ?? '')
+  return isBaseline ? { ...entry, transaction_type: 'buy' } : entry
+}
+
 export function openCashBook(account: UserRepository): CashBook {
   let pages: Pages | undefined
 
@@ -71,7 +77,7 @@ export function openCashBook(account: UserRepository): CashBook {
       const accounts = new Map(account.list('cash_accounts').map((cash) => [cash.id, cash]))
       const revision = account.revision()
       pages = { accounts, entries: new Map(), byTrade: new Map(), days: new Map(), revision }
-      for (const entry of account.list('cash_entries')) put(pages, entry)
+      for (const entry of account.list('cash_entries')) put(pages, asPurchase(entry))
     }
     return pages
   }

@@ -20,8 +20,6 @@ function withHolding({ book, get }: Account, entry: CashEntry): CashEntry {
   return {
     ...entry,
     transaction_id: transaction_id ?? null,
-    // A holding's opening baseline was paid for like a purchase.
-    transaction_type: entry.transaction_type === 'initial' ? 'buy' : entry.transaction_type,
     ...(holding
       ? { asset_name: book.nameOf(holding), portfolio_id: holding.portfolio_id }
       : { portfolio_id: get('portfolios', entry.portfolio_id)?.id }),

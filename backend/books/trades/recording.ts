@@ -64,7 +64,7 @@ export function withPayment(account: Account, holding: Holding, entry: Entry, fu
     ...movedMoney(holding, entry),
     entry_date: entry.date,
     transaction_id: entry.id,
-    transaction_type: entry.type,
+    transaction_type: isPaidFor(entry) ? 'buy' : entry.type,
     asset_id: holding.id,
     asset_name: account.book.nameOf(holding),
     portfolio_id: holding.portfolio_id,
