@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { FlowAnalysis, ProfitHistory, QuoteHistory } from '../../../src/api/assetHistory'
 import type { Asset } from '../../../src/api/assets'
+import type { Transaction } from '../../../src/api/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
 /** The sample account: funds, stocks, gold, three currencies, sales, dividends in cash and in units. */
@@ -79,6 +80,23 @@ test('deleting a calibration restores the holding as calculated from its transac
   const { quantity, position_pnl, cumulative_pnl } = before
   expect(await ask('GET', path)).toMatchObject({ quantity, position_pnl, cumulative_pnl })
   await ask('POST', `/assets/${byCode('009068').id}/anchors/drop`, {}, 422)
+})
+
+test('the payment of an opening baseline can be edited after the baseline was deleted', async () => {
+  const { portfolio_id } = byCode('980101')
+  const cash = { portfolio_id, is_custom: true, name: '活期', original_amount: 5000 }
+  const { id: linked_asset_id } = await ask<Asset>('POST', '/assets/', cash)
+  const held = { portfolio_id, system_asset_id: 'a-980201-otc', quantity: 100, linked_asset_id }
+  const { id: asset_id } = await ask<Asset>('POST', '/assets/', held)
+  const bought = { type: 'buy', date: '2026-02-26', quantity: 100, original_amount: 150 }
+  await ask('POST', '/transactions/', { asset_id, ...bought })
+  const payment = async () =>
+    (await ask<Transaction[]>('GET', `/transactions/?asset_id=${linked_asset_id}&type=sell`))[0]!
+  const { id, original_amount } = await payment()
+  await ask('POST', `/assets/${asset_id}/anchors/drop`, {})
+  expect(await payment()).toMatchObject({ id, original_amount, linked_role: null })
+  await ask('PUT', `/transactions/${id}`, { original_amount: 150 })
+  expect(await ask('GET', `/assets/${linked_asset_id}`)).toMatchObject({ original_amount: 4850 })
 })
 
 test('confirming switches on the available figures, and says what the others lack', async () => {

@@ -10,6 +10,7 @@ import { settlementCurrency } from '../display'
 import { isBaseline, isOpeningBaseline } from '../entryEffects'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
 import { rateOf } from '../rates'
+import { releaseCounterpart } from '../trades/editing'
 import { valueHolding, type Valuation } from '../valuation'
 import { allFigures, heldDays, withAllFigures } from './profitSettings'
 
@@ -223,13 +224,17 @@ export function confirmRecords(account: Account, holding: Holding, opens: boolea
 }
 
 /**
- * Deletes the baselines, so that the figures are calculated from the transactions. Throws if these are incomplete.
+ * Deletes the baselines, so that the figures are calculated from the transactions. Throws if these are incomplete. The
+ * payment for an opening baseline stays.
  */
 export function dropBaselines(account: Account, holding: Holding): number {
   const { available, reason_text } = flowAnalysis(account, holding)
   if (!available) fail(422, reason_text ?? '交易记录不完整，不能删除校准基准')
   const baselines = account.book.entries(holding.id).filter(isBaseline)
-  for (const { id } of baselines) account.book.removeEntry(id)
+  for (const baseline of baselines) {
+    releaseCounterpart(account, baseline)
+    account.book.removeEntry(baseline.id)
+  }
   account.book.saveHolding({ ...holding, changed_at: account.clock.now().getTime() })
   return baselines.length
 }

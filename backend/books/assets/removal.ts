@@ -6,7 +6,7 @@ import type { Entry } from '../../schema/trades'
 import { cashSettings } from '../cash/cash'
 import { settlementCurrency } from '../display'
 import { groupBy } from '../groupBy'
-import { removeMoney, unlinked } from '../trades/editing'
+import { releaseCounterpart, removeMoney } from '../trades/editing'
 
 /**
  * Returns the trades whose payments are undone when the holding is deleted. A closed position has none. Entries that
@@ -51,10 +51,7 @@ export function removeHoldings(account: Account, holdings: Holding[]): void {
 /** Deletes a holding and its data. Linked trades in other holdings stay, as independent entries. */
 function removeHolding(account: Account, id: string) {
   const { book } = account
-  for (const { linked_transaction_id } of book.entries(id)) {
-    const counterpart = book.entry(linked_transaction_id ?? '')
-    if (counterpart) book.saveEntry({ ...counterpart, ...unlinked })
-  }
+  for (const entry of book.entries(id)) releaseCounterpart(account, entry)
   book.removeHolding(id)
   for (const anchor of account.list('price_anchors')) {
     if (anchor.asset_id === id) account.remove('price_anchors', anchor.id)

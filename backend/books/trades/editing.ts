@@ -16,7 +16,7 @@ import { readEntry } from './readEntry'
 import { createCounterpart, saveChecked, withPayment } from './recording'
 
 /** The fields of an entry without a linked entry in another asset. */
-export const unlinked = { linked_role: null, linked_asset_id: null, linked_transaction_id: null }
+const unlinked = { linked_role: null, linked_asset_id: null, linked_transaction_id: null }
 
 export function requireEntry({ book }: Account, id: string): Entry {
   return book.entry(id) ?? fail(404, '交易不存在或已删除')
@@ -225,6 +225,12 @@ export function removeMoney(account: Account, entry: Entry) {
   if (!counterpart) return
   book.removeEntry(counterpart.id)
   touch(account, counterpart.asset_id)
+}
+
+/** Makes the linked entry in another holding independent, so that it remains when this entry is deleted. */
+export function releaseCounterpart({ book }: Account, { linked_transaction_id }: Entry): void {
+  const counterpart = book.entry(linked_transaction_id ?? '')
+  if (counterpart) book.saveEntry({ ...counterpart, ...unlinked })
 }
 
 const findRepayment = (account: Account, id: string) =>
