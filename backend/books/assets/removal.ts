@@ -19,9 +19,11 @@ function tradesToUndo({ book }: Account, holding: Holding): Entry[] {
 
 /** The money that returns to cash accounts and other assets if these holdings are deleted, by currency. */
 export function moneyBack(account: Account, holdings: Holding[]): MoneyBack[] {
-  const { book } = account
+  const { book, today } = account
   const movements = holdings
     .flatMap((holding) => tradesToUndo(account, holding))
+    // A transfer with a future date hasn't moved money yet.
+    .filter(({ date }) => date <= today)
     .flatMap(({ id, linked_transaction_id }) => {
       const moved: Pick<CashEntry, 'currency' | 'direction' | 'amount'>[] = book.cash.entriesOf(id)
       const counterpart = book.entry(linked_transaction_id ?? '')

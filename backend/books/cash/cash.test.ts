@@ -4,7 +4,7 @@ import { openAccounts } from '../../accounts/openAccounts'
 import type { Holding } from '../../schema/assets'
 import { openStore, type Store } from '../../storage/store'
 import { createHolding } from '../assets/creation'
-import { removeHoldings } from '../assets/removal'
+import { moneyBack, removeHoldings } from '../assets/removal'
 import { defaultDisplay } from '../display'
 import { readEntry } from '../trades/readEntry'
 import { recordEntry } from '../trades/recording'
@@ -127,15 +127,16 @@ test('entries of a deleted portfolio are found under "no portfolio"', () => {
   expect(listCashEntries(account, 'CNY', { portfolio_id: 'ungrouped' })).toMatchObject([{ amount: 600 }])
 })
 
-test('a transfer with a later date changes balance and statement from that date', () => {
+test('a transfer with a later date changes balance, statement and the money that returns from that date', () => {
   const custom = { portfolio_id: 'p', is_custom: true, name: '活期', original_amount: 500 }
   const { id: asset_id } = createHolding(account, custom)
   const body = { asset_id, date: '2026-03-02', type: 'sell', original_amount: 200 }
   recordEntry(account, readEntry(account, body), { cash_account_id: cashAccounts(account)[0]!.id })
-  const state = () => [balance(), listCashEntries(account, 'CNY', {}).length]
-  expect(state()).toEqual([0, 0])
+  const returned = () => moneyBack(account, [account.book.holding(asset_id)!])
+  const state = () => [balance(), listCashEntries(account, 'CNY', {}).length, returned()]
+  expect(state()).toEqual([0, 0, []])
   today = '2026-03-02'
-  expect(state()).toEqual([200, 1])
+  expect(state()).toEqual([200, 1, [{ currency: 'CNY', amount: -200 }]])
 })
 
 test('payments of a deleted holding remain, and can be deleted like manual entries', () => {
