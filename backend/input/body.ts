@@ -36,13 +36,6 @@ export function readRecords(value: unknown, name: string): Body[] {
   return Array.isArray(value) && value.every(isRecord) ? (value as Body[]) : fail(422, `${name}格式有误`)
 }
 
-/** One page of a list. Pages start at 1. */
-export function pageOf<Row>(rows: Row[], page: unknown, size: unknown, usualSize = 20): Row[] {
-  const length = Math.min(Math.max(1, readNumber(size, '条数') ?? usualSize), 100)
-  const from = (Math.max(1, readNumber(page, '页码') ?? 1) - 1) * length
-  return rows.slice(from, from + length)
-}
-
 /** The position of each id, from a list of objects with id and order. */
 export function readOrder(list: unknown): Map<string, number> {
   return new Map(

@@ -29,7 +29,7 @@ import {
 import { markReadAbout } from '../books/messages/messages'
 import { issueTicket } from '../files/uploads'
 import { forOperators, inEnvelope, serve } from '../http/serve'
-import { pageOf } from '../input/body'
+import { pageOf } from '../input/paging'
 
 export const feedback = [
   serve(sendFeedback, ({ account, body }, context) => {

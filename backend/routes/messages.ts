@@ -17,7 +17,7 @@ import { markRead } from '../books/messages/messages'
 import { issueTicket } from '../files/uploads'
 import { inEnvelope, serve, serveAnyone } from '../http/serve'
 import { fail } from '../input/apiError'
-import { pageOf } from '../input/body'
+import { pageOf } from '../input/paging'
 import { checkInstalled } from '../operator/versions'
 import type { Collections } from '../schema/collections'
 

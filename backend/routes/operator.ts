@@ -13,7 +13,8 @@ import {
   versionPlatforms,
 } from '../../src/api/operator'
 import { forOperators, serve } from '../http/serve'
-import { oneOf, pageOf, readDate, readNumber } from '../input/body'
+import { oneOf, readDate, readNumber } from '../input/body'
+import { pageOf } from '../input/paging'
 import { isActive, runRecord, runsOf } from '../operator/runLog'
 import { dashboardStats } from '../operator/statistics'
 import {

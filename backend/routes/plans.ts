@@ -28,7 +28,7 @@ import {
 import { planRecord } from '../books/plans/planRecord'
 import { addPlan, changePlan, nextDate, readSchedule, requirePlan } from '../books/plans/plans'
 import { createdResponse, serve } from '../http/serve'
-import { pageOf } from '../input/paging'
+import { rangeOf } from '../input/paging'
 import { findInstrument } from '../market/instruments'
 
 /** In the order of creation, with the number of executions. */
@@ -48,11 +48,11 @@ export const plans = [
   serve(getPlans, ({ account, asset_id }) =>
     listPlans(account).filter((plan) => !asset_id || plan.asset_id === asset_id),
   ),
-  serve(getAccountPlans, ({ account, status = 'all', type = 'all', ...paging }) => {
+  serve(getAccountPlans, ({ account, status = 'all', type = 'all', ...range }) => {
     const found = listPlans(account).filter(
       (plan) => (status === 'all' || plan.status === status) && (type === 'all' || plan.type === type),
     )
-    const named = pageOf(found, paging).map((plan) => ({
+    const named = rangeOf(found, range).map((plan) => ({
       ...plan,
       portfolio_name: account.get('portfolios', plan.portfolio_id)?.name ?? '',
     }))

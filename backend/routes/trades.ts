@@ -49,7 +49,7 @@ import {
 import { serve } from '../http/serve'
 import { fail } from '../input/apiError'
 import { oneOf, readDate, readNumber, readText, type Body } from '../input/body'
-import { pageOf, type Paging } from '../input/paging'
+import { rangeOf, type RangeParams } from '../input/paging'
 import type { Holding } from '../schema/assets'
 import type { Entry, StoredPending } from '../schema/trades'
 
@@ -61,11 +61,11 @@ export const trades = [
     return { ...entry, anchor_warning: null }
   }),
 
-  serve(getTransactions, ({ account, asset_id, type, include_pending, ...paging }) => {
+  serve(getTransactions, ({ account, asset_id, type, include_pending, ...range }) => {
     const { id } = requireHolding(account, asset_id)
     const sources = recordSources(account)
     const entries = newestEntries(account.book.entries(id)).filter((entry) => isOfType(entry, type))
-    const rows = pageOf(entries, paging).map((entry) => transactionRecord(entry, sources))
+    const rows = rangeOf(entries, range).map((entry) => transactionRecord(entry, sources))
     if (include_pending !== 'true') return rows
     const open = pendingRows(account, id).filter((row) => !type || row.type === type)
     return [...open, ...rows].sort(newestFirst(({ date }) => date))
@@ -128,9 +128,9 @@ export const trades = [
     account.put('pending_transactions', pending.id, pending)
     return pendingRecord(account, pending)
   }),
-  serve(getPendingRecords, ({ account, portfolio_id, ...paging }) => {
+  serve(getPendingRecords, ({ account, portfolio_id, ...range }) => {
     const records = pendingRecords(account, portfolio_id)
-    return { items: pageOf(records, paging), total: records.length }
+    return { items: rangeOf(records, range), total: records.length }
   }),
   serve(getPendingTransaction, ({ account, id }) => pendingRecord(account, requirePending(account, id))),
   serve(updatePendingTransaction, ({ account, id, body }) => {
@@ -149,14 +149,14 @@ export const trades = [
   serve(getFeeItems, () => ({ scenes: { hk_connect: { buy: feeItems, sell: feeItems } } })),
 ]
 
-interface PageFilter extends Paging {
+interface PageFilter extends RangeParams {
   portfolio_id?: string
   asset_id?: string
   type?: string
 }
 
 /** The transactions of one or all portfolios, newest first. */
-function recordedPage(account: Account, { portfolio_id, asset_id, type, ...paging }: PageFilter) {
+function recordedPage(account: Account, { portfolio_id, asset_id, type, ...range }: PageFilter) {
   const { book } = account
   const held = book
     .holdings()
@@ -166,7 +166,7 @@ function recordedPage(account: Account, { portfolio_id, asset_id, type, ...pagin
   const matching = newestEntries(entries).filter((entry) => isOfType(entry, type))
   const sources = recordSources(account)
   return {
-    items: pageOf(matching, paging).map((entry) => transactionRecord(entry, sources)),
+    items: rangeOf(matching, range).map((entry) => transactionRecord(entry, sources)),
     total: matching.length,
   }
 }

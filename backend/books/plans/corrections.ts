@@ -3,7 +3,7 @@ import type { RecurringRecord, RecurringRecordPage } from '../../../src/api/plan
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { readDate, readNumber, readText, type Body } from '../../input/body'
-import { pageOf } from '../../input/paging'
+import { rangeOf } from '../../input/paging'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import type { StoredExecution } from '../../schema/plans'
@@ -73,7 +73,7 @@ export function executionPage(account: Account, params: Record<string, unknown>)
     .filter(matches)
     .sort(newestFirst(({ scheduled_date }) => scheduled_date))
   return {
-    items: pageOf(latest, params).map((execution) => executionRecord(account, execution)),
+    items: rangeOf(latest, params).map((execution) => executionRecord(account, execution)),
     total: latest.length,
   }
 }
