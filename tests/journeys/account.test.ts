@@ -59,6 +59,8 @@ async function saveAfterExpiry() {
   await journey.open('pages/portfolio/portfolio')
   await journey.page.getByRole('button', { name: '新建组合' }).click()
   await journey.page.getByPlaceholder('请输入组合名称').fill('旅行基金')
+  // Otherwise, another request could open the sign-in page before the user saves.
+  await journey.page.waitForLoadState('networkidle')
   await journey.page.evaluate(() => localStorage.setItem('auth_token', '"expired"'))
   await journey.page.getByRole('button', { name: '保存' }).click()
   const signIn = journey.page.locator('[data-page="pages/login/login"]:not([aria-hidden])')
