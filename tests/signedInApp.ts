@@ -88,6 +88,23 @@ export async function loseResponse(path: string, work: () => unknown) {
   network.fault = noFault
 }
 
+/**
+ * Runs `work`, which saves a change. The connection breaks after the backend has stored it. The user then stops
+ * retrying, and the connection returns.
+ */
+export async function breakConnectionAfterSave(work: () => unknown) {
+  let isBroken = false
+  network.fault = (_, method) => {
+    isBroken ||= method !== 'GET'
+    return isBroken ? 'lost' : undefined
+  }
+  void work()
+  await settle(60_000)
+  openLayers.dialogs.at(-1)!.close({ confirm: false, content: '' })
+  await settle()
+  network.fault = noFault
+}
+
 /** Chooses to replace the entry of the lost response with the new one. */
 export async function replaceLostEntry() {
   await settle(2000)

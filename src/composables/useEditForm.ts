@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
-import { baseAfterSending, deepCopy, mergeEdits, type LinkedFields } from '@/utils/mergeEdits'
+import { deepCopy, trackEdits, type LinkedFields } from '@/utils/mergeEdits'
 import type { QueryResult } from './useQuery'
 
 /**
@@ -16,14 +16,14 @@ export function useEditForm<Stored, Form extends object>(
   const form = ref(empty) as Ref<Form>
   /** The stored values, as last received. */
   const stored = shallowRef<Form>()
-  /** The stored values with which the form is compared, to find the user's changes. */
-  let base: Form | undefined
+  let edits: ReturnType<typeof trackEdits<Form>> | undefined
   function fillFrom(record: Stored | undefined) {
     if (record === undefined) return
     const latest = read(record)
-    // A copy, so that editing a list in the form doesn't change the stored values it is compared with.
-    form.value = deepCopy(base ? mergeEdits(latest, base, form.value, together) : latest)
-    stored.value = base = latest
+    // A copy, so that editing a list in the form doesn't change the stored values.
+    form.value = edits ? edits.merge(latest, form.value) : deepCopy(latest)
+    edits ??= trackEdits(latest, together)
+    stored.value = latest
   }
   watch(query.data, fillFrom, { immediate: true, flush: 'sync' })
   return {
@@ -38,7 +38,7 @@ export function useEditForm<Stored, Form extends object>(
     async mergeLatest(): Promise<Form> {
       // Fill the form here, too: the watcher above has stopped if the page was closed meanwhile.
       if (query.state.value !== 'idle') fillFrom(await query.renew())
-      if (base) base = baseAfterSending(base, form.value)
+      if (edits) form.value = edits.mergeForSaving(stored.value!, form.value)
       return form.value
     },
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mergeEdits } from './mergeEdits'
+import { mergeEdits, trackEdits } from './mergeEdits'
 
 const named = (...ids: string[]) => ids.map((id) => ({ id, name: id }))
 
@@ -79,4 +79,45 @@ test('an amount keeps the currency in which it was typed', () => {
   const now = { name: 'b', amount: '1', currency: 'USD' }
   const mine = { ...before, amount: '2' }
   expect(mergeEdits(now, before, mine, [['amount', 'currency']])).toEqual({ ...mine, name: 'b' })
+})
+
+test.each<[string, object, object, object, object]>([
+  [
+    'a field and an added one',
+    { name: 'a', targets: {} },
+    { name: 'b', note: 'x' },
+    { name: 'a', targets: {} },
+    { name: 'a', targets: {} },
+  ],
+  ['ids', { ids: ['a', 'b'] }, { ids: ['b', 'c'] }, { ids: ['b', 'a'] }, { ids: ['b', 'a'] }],
+  [
+    'a renamed item',
+    { tags: named('a', 'b') },
+    { tags: [{ id: 'a', name: 'A' }, ...named('b')] },
+    { tags: named('a', 'b') },
+    { tags: named('a', 'b') },
+  ],
+])('what the user changes back after a lost response is a change: %s', (_, stored, first, back, expected) => {
+  for (const isStored of [true, false]) {
+    const edits = trackEdits<object>(stored)
+    const sent = edits.mergeForSaving(stored, first)
+    // A refetch before the backend has stored the first version doesn't matter.
+    edits.merge(stored, sent)
+    const latest = { ...(isStored ? sent : stored), elsewhere: 1 }
+    expect(edits.mergeForSaving(latest, back)).toEqual({ ...expected, elsewhere: 1 })
+  }
+})
+
+test('a new item that was stored without a response can still be renamed or removed', () => {
+  const added = (name: string) => ({ tags: [{ key: 'k', id: null, name }] })
+  const stored = { tags: [{ key: 'x', id: 'x', name: 'new' }] }
+  const edits = () => {
+    const tracked = trackEdits<{ tags: { key: string; id: string | null; name: string }[] }>({ tags: [] })
+    tracked.mergeForSaving({ tags: [] }, added('new'))
+    return tracked
+  }
+  expect(edits().mergeForSaving(stored, added('newer'))).toEqual({
+    tags: [{ key: 'k', id: 'x', name: 'newer' }],
+  })
+  expect(edits().mergeForSaving(stored, { tags: [] })).toEqual({ tags: [] })
 })

@@ -8,38 +8,56 @@ export const deepCopy = <Form>(form: Form) => JSON.parse(JSON.stringify(form)) a
 export type LinkedFields<Form> = (keyof Form & string)[][]
 
 /**
+ * Merges the user's changes to a record into newer versions of it, which other devices have changed. The form must show
+ * the merged version, as the next one is compared with that.
+ */
+export function trackEdits<Form extends object>(stored: Form, together?: LinkedFields<Form>) {
+  /** The stored version with which the form is compared, to find the user's changes. */
+  let before = deepCopy(stored)
+  /** The version that was sent. If the response was lost, it may be stored. */
+  let sent = before
+  function merge(latest: Form, edited: Form): Form {
+    const merged = mergeEdits(latest, before, edited, together, sent)
+    sent = mergeEdits(latest, before, sent, together)
+    before = latest
+    return deepCopy(merged)
+  }
+  return {
+    merge,
+    /** Returns the version to send. Call it before each attempt. */
+    mergeForSaving(latest: Form, edited: Form): Form {
+      sent = merge(latest, edited)
+      return deepCopy(sent)
+    },
+  }
+}
+
+/**
  * Applies the user's changes (from `before` to `edited`) to the current record. Fields are merged one by one, and lists
- * of items with ids by added, removed and changed items.
+ * of items with ids by added, removed and changed items. What differs in `sent` may be stored, so it is always taken
+ * from `edited`, even if the user has changed it back.
  */
 export function mergeEdits<Form extends object>(
   now: Form,
   before: Form,
   edited: Form,
   together: LinkedFields<Form> = [],
+  sent = before,
 ): Form {
-  const [latest, former, changed] = [now, before, edited] as [Fields, Fields, Fields]
-  const isEdited = (field: string) => !isSame(changed[field], former[field])
+  const [latest, former, changed, tried] = [now, before, edited, sent] as [Fields, Fields, Fields, Fields]
+  const isEdited = (field: string) => [changed, tried].some((form) => !isSame(form[field], former[field]))
   const mergedFields = Object.keys({ ...latest, ...changed }).map((field) => {
     const group = together.find((fields) => fields.some((one) => one === field))
-    const value = group?.some(isEdited) ? changed[field] : merge(latest[field], former[field], changed[field])
+    const value = group?.some(isEdited)
+      ? changed[field]
+      : merge(latest[field], former[field], changed[field], tried[field])
     return [field, value]
   })
   return Object.fromEntries(mergedFields.filter(([, value]) => value !== undefined)) as Form
 }
 
-/**
- * The `before` for the next `mergeEdits`, after `sent` was sent based on `latest`. Omits the changed fields: if the
- * response was lost, they may be stored, so the user's next version of them always applies, even the former one. Lists
- * are kept, as they are merged by ids.
- */
-export function baseAfterSending<Form extends object>(latest: Form, sent: Form): Form {
-  const isKept = ([field, value]: [string, unknown]) =>
-    Array.isArray(value) || isSame(value, (sent as Fields)[field])
-  return Object.fromEntries(Object.entries(latest).filter(isKept)) as Form
-}
-
 type Fields = Record<string, unknown>
-/** An id, or an item with an id. New items have none yet. */
+/** An id, or an item with an id. New items have none yet, but a key. */
 type ListItem = string | { id: string | null; key?: unknown }
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
@@ -49,19 +67,32 @@ const areListItems = (list: unknown): list is ListItem[] =>
 const findSame = (list: ListItem[], one: ListItem) => list.find((other) => idOf(other) === idOf(one))
 const contentOf = (one: ListItem) => (typeof one === 'string' ? one : { ...one, id: null, key: null })
 
-function merge(now: unknown, before: unknown, edited: unknown): unknown {
-  if (isSame(edited, before)) return now
-  if (isSame(now, before) || !areListItems(now) || !areListItems(before) || !areListItems(edited))
-    return edited
+function merge(now: unknown, before: unknown, edited: unknown, sent: unknown): unknown {
+  if (isSame(edited, before) && isSame(sent, before)) return now
+  const areLists = areListItems(now) && areListItems(before) && areListItems(edited) && areListItems(sent)
+  return areLists ? mergeLists(now, before, edited, sent) : edited
+}
+
+function mergeLists(now: ListItem[], before: ListItem[], edited: ListItem[], sent: ListItem[]): ListItem[] {
   const since = now.filter((one) => !findSame(before, one))
-  const merged = edited.flatMap((one) => {
-    // An earlier attempt without a response may have stored the new item: don't add it twice.
-    if (idOf(one) === null) return [since.find((other) => isSame(contentOf(other), contentOf(one))) ?? one]
-    const latest = findSame(now, one)
-    const former = findSame(before, one)
-    if (!former) return [one]
+  /** An earlier attempt without a response may have stored a new item: don't add it twice. */
+  const withStoredId = (one: ListItem): ListItem => {
+    if (typeof one === 'string' || one.id !== null) return one
+    const attempts = [one, ...sent.filter((other) => typeof other !== 'string' && other.key === one.key)]
+    const stored = since.find((other) =>
+      attempts.some((attempt) => isSame(contentOf(attempt), contentOf(other))),
+    )
+    return stored ? { ...one, id: idOf(stored) } : one
+  }
+  const tried = sent.map(withStoredId)
+  const merged = edited.map(withStoredId).flatMap((one) => {
+    const [latest, former, attempt] = [now, before, tried].map((list) => findSame(list, one))
+    // The user has added the item, or has restored it after removing it.
+    if (idOf(one) === null || !former || !attempt) return [one]
+    // Another device has removed it.
     if (!latest) return []
-    return [typeof one === 'string' ? one : mergeEdits(latest as typeof one, former as typeof one, one)]
+    if (typeof one === 'string') return [one]
+    return [mergeEdits(latest as typeof one, former as typeof one, one, [], attempt as typeof one)]
   })
-  return [...merged, ...since.filter((one) => !findSame(merged, one))]
+  return [...merged, ...since.filter((one) => !findSame([...merged, ...tried], one))]
 }

@@ -7,7 +7,15 @@ import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { request } from '@/utils/request'
 import { openPage, press } from '../../../tests/openPage'
-import { respond, closeApp, deliverResponses, network, openApp, settle } from '../../../tests/signedInApp'
+import {
+  breakConnectionAfterSave,
+  respond,
+  closeApp,
+  deliverResponses,
+  network,
+  openApp,
+  settle,
+} from '../../../tests/signedInApp'
 import Edit from './edit.vue'
 import SelectAssets from './select-assets.vue'
 
@@ -73,6 +81,21 @@ test('keeps what another device adds while this one is saving', async () => {
   await press('完成')
   await settle(3000)
   expect(await members()).toEqual(['金条', '邮票', '债券'])
+})
+
+test('after a lost response, assets that are chosen back are saved as shown', async () => {
+  await call(linkGoal, { id, body: { links: linksOf('存折', '金条') } })
+  page = await openPage(`subpages/goal-account/select-assets?goalId=${id}`, SelectAssets)
+  await settle(1000)
+  await press('存折')
+  await press('邮票')
+  await breakConnectionAfterSave(() => press('完成'))
+  expect(await members()).toEqual(['金条', '邮票'])
+  await press('存折')
+  await press('邮票')
+  await press('完成')
+  await settle(3000)
+  expect(await members()).toEqual(['存折', '金条'])
 })
 
 test('renaming a goal keeps the target that another device has set', async () => {

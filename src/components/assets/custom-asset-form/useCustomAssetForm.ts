@@ -18,7 +18,7 @@ import { getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { analytics } from '@/utils/analytics'
 import { call, silentErrors } from '@/utils/call'
 import { getTodayString } from '@/utils/format'
-import { baseAfterSending, mergeEdits, type LinkedFields } from '@/utils/mergeEdits'
+import { trackEdits, type LinkedFields } from '@/utils/mergeEdits'
 import { readNumber } from '@/utils/numberInput'
 import { showSuccess } from '@/utils/toast'
 
@@ -34,8 +34,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
   const form = ref<CustomAssetForm>(newCustomAssetForm())
   /** The holding that is being edited; undefined while adding one. */
   const edited = shallowRef<Asset>()
-  /** The fields of that holding, to find the user's changes. */
-  let base = newCustomAssetForm()
+  let edits = trackEdits(form.value, together)
   const { mutate, isSaving, isSubmitDisabled, reset } = useMutation({ single: true })
   const { rate, settled, reload } = useExchangeRate(() =>
     show.value && !edited.value ? form.value.original_currency : undefined,
@@ -52,7 +51,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
     visit = {}
     edited.value = asset
     form.value = asset ? editCustomAssetForm(asset) : newCustomAssetForm()
-    base = { ...form.value }
+    edits = trackEdits(form.value, together)
     show.value = true
   }
 
@@ -137,14 +136,15 @@ export function useCustomAssetForm(portfolioId: () => string) {
     return mutate(mutation)
   }
 
-  const change = (asset: Asset, filled: CustomAssetForm) =>
-    mutate(async () => {
-      const before = base
+  function change(asset: Asset, filled: CustomAssetForm) {
+    const opened = edits
+    let draft = filled
+    return mutate(async () => {
       const stored = await call(getAsset, { id: asset.id }, silentErrors)
-      // Unless the form was opened for another holding meanwhile.
-      if (base === before) base = baseAfterSending(before, filled)
       const latest = editCustomAssetForm(stored)
-      const draft = mergeEdits(latest, before, filled, together)
+      draft = opened.mergeForSaving(latest, draft)
+      // Unless the form was opened for another holding meanwhile.
+      if (edits === opened) form.value = { ...draft }
       const body = customAssetChange(draft, stored.portfolio_id, latest)
       return {
         name: '这项资产',
@@ -157,6 +157,7 @@ export function useCustomAssetForm(portfolioId: () => string) {
         },
       }
     })
+  }
 
   /** Resolves to whether the holding was stored. */
   async function save(): Promise<boolean> {
