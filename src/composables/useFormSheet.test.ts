@@ -101,3 +101,34 @@ test('after a lost response, a field that the user changes back is saved with it
   await sheet.save()
   expect([sheet.isOpen, stored]).toEqual([false, { id: 'a', name: '甲', note: '新' }])
 })
+
+test('after a conflict, a reopened sheet keeps the records apart', async () => {
+  setActivePinia(createPinia())
+  const written: unknown[] = []
+  let hasConflict = true
+  const { result: sheet } = onPage(() =>
+    useFormSheet({
+      fill: ({ name, note }: Named) => ({ name, note }),
+      latest: async ({ id }) => ({ id, name: id, note: '' }),
+      mutation: (form, { id }) => ({
+        name: '这项',
+        draft: form,
+        async send() {
+          if (hasConflict) {
+            hasConflict = false
+            sheet.open({ id: 'b', name: 'b', note: '' })
+            sheet.form.note = '乙'
+            throw { statusCode: 412 }
+          }
+          written.push({ id, ...form })
+        },
+      }),
+      onSaved: () => {},
+    }),
+  )
+  sheet.open({ id: 'a', name: 'a', note: '' })
+  sheet.form.note = '甲'
+  await sheet.save()
+  expect(written).toEqual([{ id: 'a', name: 'a', note: '甲' }])
+  expect(sheet.form).toEqual({ name: 'b', note: '乙' })
+})
