@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
-import { deepCopy, trackEdits, type LinkedFields } from '@/utils/mergeEdits'
+import { deepCopy, trackEdits, type LinkedFields, type TrackedEdits } from '@/utils/mergeEdits'
 import type { QueryResult } from './useQuery'
 
 /**
@@ -16,7 +16,7 @@ export function useEditForm<Stored, Form extends object>(
   const form = ref(empty) as Ref<Form>
   /** The stored values, as last received. */
   const stored = shallowRef<Form>()
-  let edits: ReturnType<typeof trackEdits<Form>> | undefined
+  let edits: TrackedEdits<Form> | undefined
   function fillFrom(record: Stored | undefined) {
     if (record === undefined) return
     const latest = read(record)

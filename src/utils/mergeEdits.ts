@@ -32,6 +32,8 @@ export function trackEdits<Form extends object>(stored: Form, together?: LinkedF
   }
 }
 
+export type TrackedEdits<Form extends object> = ReturnType<typeof trackEdits<Form>>
+
 /**
  * Applies the user's changes (from `before` to `edited`) to the current record. Fields are merged one by one, and lists
  * of items with ids by added, removed and changed items. What differs in `sent` may be stored, so it is always taken

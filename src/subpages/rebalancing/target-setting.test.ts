@@ -4,7 +4,7 @@ import { openLayers } from '@/platform/dialogs'
 import { call } from '@/utils/call'
 import { request } from '@/utils/request'
 import { openPage, press } from '../../../tests/openPage'
-import { closeApp, openApp, settle } from '../../../tests/signedInApp'
+import { breakConnectionAfterSave, closeApp, openApp, settle } from '../../../tests/signedInApp'
 import TargetSetting from './target-setting.vue'
 
 beforeEach(() => openApp('2026-03-04'))
@@ -43,6 +43,17 @@ test('keeps a target that another device has set when this one sets others', asy
   await form.type('股票类', '60')
   await form.setElsewhere({ 股票类: 50, 债券类: 30 })
   expect(await form.save()).toEqual({ 股票类: 60, 债券类: 30 })
+  form.close()
+})
+
+test('after a lost response, saves targets that are changed back', async () => {
+  const form = await openTargets({ 股票类: 50, 债券类: 20 })
+  await form.type('股票类', '60')
+  await form.type('债券类', '10')
+  await breakConnectionAfterSave(() => press('保存'))
+  await form.type('股票类', '50')
+  await form.type('债券类', '20')
+  expect(await form.save()).toEqual({ 股票类: 50, 债券类: 20 })
   form.close()
 })
 

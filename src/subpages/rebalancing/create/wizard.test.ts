@@ -8,7 +8,7 @@ import { everything } from '@/services/charts/scope'
 import { call } from '@/utils/call'
 import { request } from '@/utils/request'
 import { openPage, press } from '../../../../tests/openPage'
-import { closeApp, openApp, respond, settle } from '../../../../tests/signedInApp'
+import { breakConnectionAfterSave, closeApp, openApp, respond, settle } from '../../../../tests/signedInApp'
 import Wizard from './wizard.vue'
 
 let page: VueWrapper
@@ -65,6 +65,30 @@ test('asks before new levels delete the targets, and keeps a name that another d
   }
   const { name, hierarchy: levels, health } = await call(getRebalancePlan, { id })
   expect([name, levels.length, health.level]).toEqual(['养老', 2, 'unset'])
+})
+
+test('after a lost response, saves a name and levels that are changed back', async () => {
+  const id = (await addPlan()).id!
+  page = await openPage(`subpages/rebalance/create/wizard?planId=${id}`, Wizard)
+  await settle(1000)
+  await press('再加一级')
+  await press('请选择维度')
+  await press('风险等级')
+  await press('下一步')
+  await page.get('input').setValue('养老')
+  await breakConnectionAfterSave(() => press('保存'))
+  const stored = async () => {
+    const { name, hierarchy: levels } = await call(getRebalancePlan, { id })
+    return [name, levels.length]
+  }
+  expect(await stored()).toEqual(['养老', 2])
+  await press('上一步')
+  await press('移除第 2 级')
+  await press('下一步')
+  await page.get('input').setValue('我的方案')
+  await press('保存')
+  await settle(3000)
+  expect(await stored()).toEqual(['我的方案', 1])
 })
 
 test('suggests an unused name, until the user types one', async () => {
