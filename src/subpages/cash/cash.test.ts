@@ -1,10 +1,12 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createAsset } from '@/api/assets'
 import { createCashEntry, getCashAccounts, getCashSettings, updateCashSettings } from '@/api/cash'
+import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
-import { closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import { breakConnectionAfterSave, closeApp, network, openApp, settle } from '../../../tests/signedInApp'
 import Account from './account/account.vue'
 import Settings from './settings/settings.vue'
 
@@ -102,4 +104,23 @@ test("settings can't be changed before they are loaded", async () => {
   await settle()
   // A search that hides the holding doesn't deselect it.
   expect(await call(getCashSettings, {})).toMatchObject({ excluded_asset_ids: ['a'] })
+})
+
+test('after a lost response, saves an exception that is removed again', async () => {
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '家' } })
+  const body = { portfolio_id, is_custom: true, name: '存折', original_amount: 1000 }
+  const { id } = await call(createAsset, { body: body as never })
+  await call(updateCashSettings, { body: { link_mode: 'auto', excluded_asset_ids: [] } })
+  const stored = async () => (await call(getCashSettings, {})).excluded_asset_ids
+  page = await openPage('subpages/cash/settings', Settings)
+  await settle()
+  await press('例外资产')
+  await settle()
+  await press('存折')
+  await breakConnectionAfterSave(() => press('保存'))
+  expect(await stored()).toEqual([id])
+  await press('存折')
+  await press('保存')
+  await settle()
+  expect(await stored()).toEqual([])
 })

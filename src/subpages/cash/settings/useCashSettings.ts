@@ -11,7 +11,6 @@ import { useQuery } from '@/composables/useQuery'
 import { showDialog } from '@/platform/dialogs'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
-import { mergeEdits } from '@/utils/mergeEdits'
 import { invalidateQueries } from '@/utils/queryCache'
 import { showSuccess } from '@/utils/toast'
 
@@ -79,28 +78,6 @@ export function useCashSettings() {
     )
   }
 
-  /** Merges the user's changes into the latest exceptions, which another device may have changed. */
-  async function saveExceptions(chosen: string[], opened: string[]) {
-    const result = await mutate(async () => {
-      const latest = (await stored.renew()).excluded_asset_ids ?? []
-      const excluded_asset_ids = mergeEdits({ ids: latest }, { ids: opened }, { ids: chosen }).ids
-      return {
-        name: '例外资产',
-        draft: excluded_asset_ids,
-        send: (context) => call(updateCashSettings, { body: { excluded_asset_ids } }, context),
-        errorText: '保存失败，请重试',
-        onSuccess: () =>
-          analytics.track('cash_excluded_assets_save', {
-            count_before: latest.length,
-            count_after: excluded_asset_ids.length,
-            link_mode: linkMode.value,
-          }),
-      }
-    })
-    if (result) showSuccess('已保存')
-    return Boolean(result)
-  }
-
   /** Shows or hides an account, and creates it if it doesn't exist yet. */
   async function toggle(currency: string, enabled: boolean, from_list: 'main' | 'manage') {
     const isNew = !accounts.value?.some((account) => account.currency === currency)
@@ -145,7 +122,6 @@ export function useCashSettings() {
     isBusy: isSaving,
     includeInTotal,
     chooseLinkMode,
-    saveExceptions,
     toggle,
     isShown,
   }
