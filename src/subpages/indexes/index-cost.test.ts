@@ -8,6 +8,7 @@ import { openLayers } from '@/platform/dialogs'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
 import {
+  breakConnectionAfterSave,
   closeApp,
   deliverResponses,
   loseResponse,
@@ -174,4 +175,21 @@ test('an index whose response was lost has the assets that are finally chosen', 
   const counted = async (index: string) => (await call(getIndexAnalysis, { code: index })).assets
   expect(await counted(other)).toMatchObject([{ asset_id: share }])
   expect(await counted(code)).toMatchObject([{ asset_id: etf }])
+})
+
+test('removes an asset from an index that was added without a response', async () => {
+  const etf = await addHolding('a-519801', '澜石大盘300ETF')
+  const fund = await addHolding('a-980101-otc', '澜石大盘300指数联接A')
+  await call(updateIndexMembers, { code, body: { asset_ids: [etf] } })
+  page = await openPage(`subpages/index-cost/select-assets?index_code=${code}&mode=edit`, SelectAssets)
+  await settle(2000)
+  await press('澜石大盘300指数联接A')
+  await breakConnectionAfterSave(() => press('保存'))
+  expect(await members()).toEqual([etf, fund])
+  await press('澜石大盘300指数联接A')
+  await press('保存')
+  await settle(1000)
+  openLayers.dialogs.at(-1)?.close({ confirm: true, content: '' })
+  await settle(3000)
+  expect(await members()).toEqual([etf])
 })
