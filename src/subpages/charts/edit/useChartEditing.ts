@@ -5,9 +5,16 @@ import { useQuery } from '@/composables/useQuery'
 import { showToast } from '@/platform/dialogs'
 import { emitEvent, onEvent } from '@/platform/events'
 import { navigateTo } from '@/platform/pages'
-import { chartChoices, isFormComplete, readChart, toDraft, type ChartForm } from '@/services/charts/chartForm'
+import {
+  chartChoices,
+  emptyForm,
+  isFormComplete,
+  readChart,
+  toDraft,
+  type ChartForm,
+} from '@/services/charts/chartForm'
 import { call } from '@/utils/call'
-import { mergeEdits } from '@/utils/mergeEdits'
+import { trackEdits } from '@/utils/mergeEdits'
 
 /** The form for a stored chart. The preview page shows its changes and emits an event to save them. */
 export function useChartEditing(id: string) {
@@ -15,7 +22,11 @@ export function useChartEditing(id: string) {
   const form = shallowRef<ChartForm>()
   /** The form as it was last loaded or saved, as JSON. */
   const stored = shallowRef('')
-  const note = () => (stored.value = JSON.stringify(form.value))
+  let edits = trackEdits(emptyForm, chartChoices)
+  function markStored(saved: ChartForm) {
+    stored.value = JSON.stringify(saved)
+    edits = trackEdits(saved, chartChoices)
+  }
   watch(
     charts.data,
     (list) => {
@@ -23,7 +34,7 @@ export function useChartEditing(id: string) {
       // Don't overwrite the user's changes with a refetched chart.
       if (!chart || form.value) return
       form.value = readChart(chart)
-      note()
+      markStored(form.value)
     },
     { immediate: true },
   )
@@ -47,7 +58,7 @@ export function useChartEditing(id: string) {
     const chart = (await charts.renew()).find((each) => each.id === id)
     if (!chart || !form.value) return
     const latest = readChart(chart)
-    form.value = mergeEdits(latest, storedForm.value!, form.value, chartChoices)
+    form.value = edits.mergeForSaving(latest, form.value)
     stored.value = JSON.stringify(latest)
   }
 
@@ -66,7 +77,7 @@ export function useChartEditing(id: string) {
         }
       )
     })
-    if (result) note()
+    if (result && form.value) markStored(form.value)
     emitEvent('chart-preview:save-result', { success: Boolean(result) })
   })
 
@@ -83,7 +94,9 @@ export function useChartEditing(id: string) {
     if (!form.value) return false
     form.value = withTargets(form.value, targets)
     if (areTargetsStored && storedForm.value) {
-      stored.value = JSON.stringify(withTargets(storedForm.value, targets))
+      const latest = withTargets(storedForm.value, targets)
+      form.value = edits.merge(latest, form.value)
+      stored.value = JSON.stringify(latest)
     }
     // Targets that were set from the preview are part of the draft: update the preview.
     if (pending && draft.value) emitEvent('chart-preview:config', (pending = draft.value))

@@ -21,7 +21,7 @@ import {
 import { isScopeComplete } from '@/services/charts/scope'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
-import { mergeEdits } from '@/utils/mergeEdits'
+import { trackEdits } from '@/utils/mergeEdits'
 import { showSuccess } from '@/utils/toast'
 
 export const steps = [
@@ -39,14 +39,15 @@ export function useWizard(id: string | undefined) {
 
   const charts = useQuery(getCharts, () => (id ? {} : undefined))
   const isKnown = shallowRef(!id)
-  let before = emptyForm
+  let edits = trackEdits(emptyForm, chartChoices)
   watch(
     charts.data,
     (list) => {
       const chart = list?.find((each) => each.id === id)
       // Don't overwrite the user's changes with a refetched chart.
       if (!chart || isKnown.value) return
-      before = form.value = readChart(chart)
+      form.value = readChart(chart)
+      edits = trackEdits(form.value, chartChoices)
       isKnown.value = true
     },
     { immediate: true },
@@ -82,10 +83,7 @@ export function useWizard(id: string | undefined) {
   /** Merges the user's changes into the current chart, which another device may have changed. */
   async function mergeLatest() {
     const chart = (await charts.renew()).find((each) => each.id === id)
-    if (!chart) return
-    const latest = readChart(chart)
-    form.value = mergeEdits(latest, before, form.value, chartChoices)
-    before = latest
+    if (chart) form.value = edits.mergeForSaving(readChart(chart), form.value)
   }
 
   async function save() {

@@ -1,0 +1,42 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createChart, getCharts } from '@/api/charts'
+import { emitEvent } from '@/platform/events'
+import { emptyForm, toDraft } from '@/services/charts/chartForm'
+import { call } from '@/utils/call'
+import { expectConsole } from '../../../../tests/expectConsole'
+import { onPage } from '../../../../tests/onPage'
+import { breakConnectionAfterSave, closeApp, openApp, settle } from '../../../../tests/signedInApp'
+import { useWizard } from '../wizard/useWizard'
+import { useChartEditing } from './useChartEditing'
+
+beforeEach(async () => {
+  expectConsole('[Pages]')
+  await openApp('2026-12-23', '13800138000')
+})
+afterEach(closeApp)
+
+test.each(['edit page', 'wizard'])(
+  'the %s saves a name that is changed back after a lost response',
+  async (place) => {
+    const filled = { ...emptyForm, scenario: 'composition', chart_type: 'pie', target_type: 'asset' } as const
+    const draft = toDraft({ ...filled, tag_type_id: 'risk_level' }, '风险')!
+    const { id } = await call(createChart, { body: draft })
+    const { result, leave } = onPage(() => {
+      if (place === 'wizard') return useWizard(id)
+      return { ...useChartEditing(id), goOn: () => void emitEvent('chart-preview:save') }
+    })
+    await settle(2000)
+    if ('step' in result) result.step.value = 3
+    await settle(2000)
+    const rename = (name: string) => (result.form.value = { ...result.form.value!, name })
+    const stored = async () => (await call(getCharts)).find((chart) => chart.id === id)?.name
+    rename('我的风险')
+    await breakConnectionAfterSave(result.goOn)
+    expect(await stored()).toBe('我的风险')
+    rename('风险')
+    result.goOn()
+    await settle(3000)
+    expect(await stored()).toBe('风险')
+    leave()
+  },
+)
