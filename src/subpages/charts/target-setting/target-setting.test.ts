@@ -1,14 +1,17 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createChart, getCharts } from '@/api/charts'
 import { openLayers } from '@/platform/dialogs'
 import { onEvent } from '@/platform/events'
+import { everything } from '@/services/charts/scope'
+import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
-import { closeApp, openApp, settle } from '../../../../tests/signedInApp'
+import { breakConnectionAfterSave, closeApp, openApp, settle } from '../../../../tests/signedInApp'
 import TargetSetting from './target-setting.vue'
 
 let page: VueWrapper
 
-beforeEach(() => openApp('2026-03-04'))
+beforeEach(() => openApp('2026-03-04', '13800138000'))
 afterEach(() => {
   page.unmount()
   closeApp()
@@ -33,4 +36,32 @@ test("says that targets of an unsaved chart weren't saved if its edit page is cl
   await press('保存')
   expect(keep).toHaveBeenCalledExactlyOnceWith({ 股票类: 60 })
   forget()
+})
+
+test('saves a target that is changed back after a lost response', async () => {
+  const advanced_config = {
+    hierarchy: [{ tag_type_id: 'risk_level', name: '风险等级' }],
+    targets: { 低风险: 10 },
+  }
+  const chart = {
+    name: '风险',
+    scope: everything,
+    scenario: 'composition',
+    chart_type: 'allocation_tree',
+    target_type: 'asset',
+  }
+  const { id } = await call(createChart, { body: { ...chart, advanced_config } as never })
+  page = await openPage(`subpages/analysis/target-setting/target-setting?chartId=${id}`, TargetSetting)
+  await settle(2000)
+  const type = (name: string, target: string) => page.get(`[aria-label="${name}的目标占比"]`).setValue(target)
+  const stored = async () => (await call(getCharts)).find((one) => one.id === id)?.advanced_config?.targets
+  await type('低风险', '20')
+  await type('中高风险', '30')
+  await breakConnectionAfterSave(() => press('保存'))
+  expect(await stored()).toEqual({ 低风险: 20, 中高风险: 30 })
+  await type('低风险', '10')
+  await type('中高风险', '')
+  await press('保存')
+  await settle(3000)
+  expect(await stored()).toEqual({ 低风险: 10 })
 })
