@@ -23,7 +23,7 @@ test.each(['edit page', 'wizard'])(
     const { id } = await call(createChart, { body: draft })
     const { result, leave } = onPage(() => {
       if (place === 'wizard') return useWizard(id)
-      return { ...useChartEditing(id), goOn: () => void emitEvent('chart-preview:save') }
+      return { ...useChartEditing(id), goOn: (): void => void emitEvent('chart-preview:save') }
     })
     await settle(2000)
     if ('step' in result) result.step.value = 3
