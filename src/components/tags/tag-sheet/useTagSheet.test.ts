@@ -24,6 +24,7 @@ test('after a lost response, the user can change a tag back', async () => {
       shallowRef<string>(),
       query('types'),
       query('tags'),
+      async () => stored,
       (tags) => new Map(Object.entries(tags ?? {})),
     ),
   )
@@ -33,12 +34,12 @@ test('after a lost response, the user can change a tag back', async () => {
     ['周期', '短期'],
     ['用途', '养老'],
   ])
-  stored = Object.fromEntries(await sheet.mergeLatest())
+  stored = Object.fromEntries(await sheet.prepareMerge()())
   expect(stored).toEqual({ 周期: '短期', 用途: '养老' })
 
   // The tags are stored, but the response is lost. Another device adds one.
   stored = { ...stored, 风险: '低' }
   sheet.selection.value = new Map([['周期', '长期']])
-  expect(Object.fromEntries(await sheet.mergeLatest())).toEqual({ 周期: '长期', 风险: '低' })
+  expect(Object.fromEntries(await sheet.prepareMerge()())).toEqual({ 周期: '长期', 风险: '低' })
   leave()
 })
