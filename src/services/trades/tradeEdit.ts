@@ -89,6 +89,13 @@ export function editProblem(edit: TradeEdit): string {
   return gap ? `三项金额对不上，相差 ¥${formatAmount(Math.abs(gap))}` : ''
 }
 
+/** The transaction's amount in the displayed currency: for a purchase with the fee, for a cash dividend after tax. */
+export function editedAmount(edit: TradeEdit): number {
+  const { trade, fee } = edit.note
+  if (isHkTrade(edit)) return numberOrZero(trade) + (edit.type === 'buy' ? numberOrZero(fee) : 0)
+  return (isCashDividend(edit) && numberOrZero(edit.received)) || numberOrZero(edit.amount)
+}
+
 /**
  * The changes to send, in the holding's currency. For Hong Kong Connect, amounts are typed in CNY and converted with
  * `rate`. The amount of a purchase includes the fee.
@@ -99,13 +106,10 @@ export function toChange(edit: TradeEdit, rate: number): Partial<TransactionPayl
   if (type === 'adjustment') return common
   const isCash = isCashDividend(edit)
   const fee = numberOrZero(isHkTrade(edit) ? edit.note.fee : edit.fee)
-  const traded = numberOrZero(edit.note.trade) + (type === 'buy' ? fee : 0)
-  const received = isCash ? numberOrZero(edit.received) : 0
-  const amount = isHkTrade(edit) ? traded : received || numberOrZero(edit.amount)
   const scale = edit.isHkConnect ? rate : 1
   return {
     ...common,
-    original_amount: amount / scale,
+    original_amount: editedAmount(edit) / scale,
     original_fee: fee / scale,
     ...(isCash && { gross_amount: numberOrZero(edit.amount) }),
     quantity: isCash ? 0 : numberOrZero(edit.quantity),

@@ -178,3 +178,20 @@ test('shows the exchange rate of the new date if a transaction is moved', async 
   const { amount, exchange_rate } = await call(getTransaction, { id })
   expect(said).toBe(`≈ ¥${formatAmount(amount)} · 汇率 ${exchange_rate!.toFixed(4)}`)
 })
+
+test('converts the received amount of a dividend, not its total before tax', async () => {
+  const asset = await createHolding('LKSP', { first_tx_price: 200 })
+  const paid = {
+    date: '2026-03-02',
+    dividendType: 'cash',
+    originalAmount: 100,
+    dividendActualAmount: 90,
+  } as const
+  const { id } = await call(createTransaction, {
+    body: buildTransactionPayload({ asset, type: 'dividend', exchangeRate: 7, ...paid }),
+  })
+  const { amount } = await call(getTransaction, { id })
+  await edit(id)
+  expect([valueOf('分红总额（应得）'), valueOf('实际到账')]).toEqual(['100.00', '90.00'])
+  expect(page!.get('.exchange').text()).toContain(`≈ ¥${formatAmount(amount)} `)
+})
