@@ -80,3 +80,21 @@ test('pays a mortgage monthly, corrects and settles it, and shows the rest on th
     await rm(folder, { recursive: true })
   }
 })
+
+test('opens the menu of a repayment with a tap next to the name of its payment account', async () => {
+  const journey = await startJourney({ today: '2026-12-22' })
+  const { page } = journey
+  await journey.signIn()
+  const [debt] = await ask<{ id: string }[]>(page, '/liabilities/')
+  const account = (await ask<{ id: string; code: string }[]>(page, '/assets/simple')).find(
+    ({ code }) => code === '980501',
+  )
+  const repayment = { amount: 7000, txn_date: '2026-12-22', linked_asset_id: account?.id }
+  await ask(page, `/liabilities/${debt?.id}/transactions`, repayment)
+  await journey.open(`subpages/liability/detail/detail?id=${debt?.id}`)
+  // Clicks its middle.
+  await page.getByRole('button', { name: '还款 -¥7,000.00' }).click({ timeout: 10_000 })
+  await page.getByRole('button', { name: '编辑', exact: true }).click()
+  await page.getByRole('dialog', { name: '编辑流水' }).waitFor()
+  await journey.end()
+})
