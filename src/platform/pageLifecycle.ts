@@ -9,7 +9,7 @@ import {
   type InjectionKey,
   type ShallowRef,
 } from 'vue'
-import { interceptBackPress, type BackHandler } from './backPress'
+import { interceptPageClosing, type BackHandler } from './backPress'
 import type { Route } from './pages'
 import type { Query } from './query'
 
@@ -129,7 +129,7 @@ export function onReachBottom(listener: () => void): void {
 export function onBackPress(handler: BackHandler): void {
   const page = findPage()?.id
   let stop: (() => void) | undefined
-  onMounted(() => (stop = interceptBackPress(handler, page)))
+  onMounted(() => (stop = interceptPageClosing(handler, page)))
   onBeforeUnmount(() => stop?.())
 }
 

@@ -1,12 +1,14 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { h, nextTick } from 'vue'
+import { h, nextTick, shallowRef } from 'vue'
+import BaseSheet from '@/components/controls/base-sheet/base-sheet.vue'
 import PullRefresh from '@/components/controls/pull-refresh/pull-refresh.vue'
 import { setNavigationBarTitle } from '@/platform/chrome'
 import { hideLoading, openLayers, showActionSheet, showDialog, showLoading } from '@/platform/dialogs'
 import { installPhoneHost, phoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
+import { onBackPress } from '@/platform/pageLifecycle'
 import { navigateTo, pressBack } from '@/platform/pages'
 import { useUserStore } from '@/stores/user'
 import { showSystemErrorModal } from '@/utils/errorCode'
@@ -77,6 +79,33 @@ test("keeps an error dialog until it was read, and leaving its page doesn't copy
   await press('复制')
   expect(copyText).toHaveBeenCalledWith(expect.stringContaining('错误代码 E500'))
   installPhoneHost(host)
+})
+
+test('back closes a dialog before a sheet that opened below it, and Escape never leaves a form', async () => {
+  const isSheetOpen = shallowRef(false)
+  const leaveForm = vi.fn(() => true)
+  app = await openPage('pages/home/home', {
+    setup() {
+      onBackPress(leaveForm)
+      const closeSheet = () => (isSheetOpen.value = false)
+      return () => h(BaseSheet, { show: isSheetOpen.value, 'onUpdate:show': closeSheet })
+    },
+  })
+  const pressEscape = () => window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  for (const leave of [pressBack, pressEscape]) {
+    void showDialog({ content: '已保存', showCancel: false })
+    await nextTick()
+    isSheetOpen.value = true
+    await nextTick()
+    await leave()
+    expect([openLayers.dialogs.length, isSheetOpen.value]).toEqual([0, true])
+    await leave()
+    expect(isSheetOpen.value).toBe(false)
+  }
+  pressEscape()
+  expect(leaveForm).not.toHaveBeenCalled()
+  await pressBack()
+  expect(leaveForm).toHaveBeenCalledOnce()
 })
 
 test("only the full-screen chart follows the phone's orientation", async () => {
