@@ -14,6 +14,8 @@ export function startAppLifecycle(lifecycle: AppLifecycle): void {
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'visible') {
       lifecycle.onShow()
+      // A page that opened while the window was hidden still counts as shown, but its data may be old.
+      topPage.value?.lifecycle.hide()
       topPage.value?.lifecycle.show()
     } else {
       topPage.value?.lifecycle.hide()

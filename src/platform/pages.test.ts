@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { expectConsole } from '../../tests/expectConsole'
+import { startAppLifecycle } from './appLifecycle'
 import { interceptBackPress } from './backPress'
 import { memoryHistory, type PageHistory } from './pageHistory'
 import {
@@ -162,6 +163,25 @@ test('calls the hooks of each page when it is shown or hidden', async () => {
   await redirectTo('settings')
   await navigateBack()
   expect(messages).toEqual(['home hides', 'home shows'])
+})
+
+test('shows a page again when the window returns, also one that opened in the background', async () => {
+  startAppLifecycle({ onLaunch() {}, onShow() {}, onHide() {} })
+  const visibility = vi.spyOn(document, 'visibilityState', 'get')
+  const turn = (state: DocumentVisibilityState) => {
+    visibility.mockReturnValue(state)
+    document.dispatchEvent(new Event('visibilitychange'))
+  }
+  turn('hidden')
+  await navigateTo('detail')
+  const onShow = vi.fn()
+  top().lifecycle.on.show.add(onShow)
+  for (const times of [1, 2]) {
+    turn('visible')
+    expect(onShow).toHaveBeenCalledTimes(times)
+    turn('hidden')
+  }
+  visibility.mockRestore()
 })
 
 test.each([
