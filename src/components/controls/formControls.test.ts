@@ -305,6 +305,19 @@ describe('# reordering by dragging', () => {
     expect(names(items)).toBe('abcd')
   })
 
+  it('ignores a second finger while a row is dragged', async () => {
+    const list = show(DragSortList as Component, { items })
+    const handle = list.findAll('.handle')[0]!
+    const other = list.findAll('.handle')[3]!
+    await handle.trigger('pointerdown', { pointerId: 1, clientY: 300 })
+    await handle.trigger('pointermove', { pointerId: 1, clientY: 344 })
+    for (const type of ['pointerdown', 'pointermove', 'pointerup'])
+      await other.trigger(type, { pointerId: 2, clientY: 432 })
+    expect(list.emitted('reorder')).toBeUndefined()
+    await handle.trigger('pointerup', { pointerId: 1 })
+    expect(names(list.emitted('reorder')?.[0]?.[0])).toBe('bacd')
+  })
+
   it('scrolls while a row is held at the edge, up to the end', async () => {
     const list = show(DragSortList as Component, { items })
     const box = { top: 100, height: 100, width: 300, left: 0 } as DOMRect

@@ -16,6 +16,8 @@ export function useDragSort({ list, count, onMove }: Options) {
   const idle = { active: false, from: -1, target: -1, offset: 0, scrolled: 0 }
   const drag = reactive({ ...idle, rowHeight: 44 })
   let isMeasured = false
+  /** The finger that drags. Others, e.g. a thumb that rests on another handle, are ignored. */
+  let finger: number | undefined
   let startY = 0
   let area = { top: 0, height: 0 }
   let direction: -1 | 0 | 1 = 0
@@ -24,7 +26,8 @@ export function useDragSort({ list, count, onMove }: Options) {
   const clamp = (value: number, last: number) => Math.max(0, Math.min(last, value))
 
   function start(event: PointerEvent, index: number) {
-    if (drag.active || event.button > 0) return
+    // A first finger during a drag means that the end of that drag was missed: start again.
+    if ((drag.active && !event.isPrimary) || event.button > 0) return
     try {
       ;(event.currentTarget as HTMLElement).setPointerCapture(event.pointerId)
     } catch {
@@ -38,6 +41,7 @@ export function useDragSort({ list, count, onMove }: Options) {
     }
     const box = element?.getBoundingClientRect()
     area = { top: box?.top ?? 0, height: box?.height ?? 0 }
+    finger = event.pointerId
     startY = event.clientY
     Object.assign(drag, idle, { active: true, from: index, target: index })
   }
@@ -48,7 +52,7 @@ export function useDragSort({ list, count, onMove }: Options) {
   }
 
   function move(event: PointerEvent) {
-    if (!drag.active) return
+    if (!drag.active || event.pointerId !== finger) return
     drag.offset = event.clientY - startY
     findTarget()
     if (area.height <= 0) return
@@ -82,8 +86,8 @@ export function useDragSort({ list, count, onMove }: Options) {
     frame = undefined
   }
 
-  function finishDrag() {
-    if (!drag.active) return
+  function finishDrag(event: PointerEvent) {
+    if (!drag.active || event.pointerId !== finger) return
     stopScrolling()
     const { from, target } = drag
     Object.assign(drag, idle)
