@@ -10,6 +10,7 @@ import ClearableInput from './clearable-input/clearable-input.vue'
 import ColorDialog from './color-dialog/color-dialog.vue'
 import DatePicker from './date-picker/date-picker.vue'
 import DragSortList from './drag-sort-list/drag-sort-list.vue'
+import EntryRow from './entry-row/entry-row.vue'
 import FormRow from './form-row/form-row.vue'
 import PickedValue from './form-row/picked-value.vue'
 import MoneyField from './money-field/money-field.vue'
@@ -334,6 +335,17 @@ describe('# reordering by dragging', () => {
     await handle.trigger('pointerup')
     expect(names(list.emitted('reorder')?.[0]?.[0])).toBe('bcda')
   })
+})
+
+it('a short tap with two fingers is no long press', async () => {
+  const row = show(EntryRow, { title: '买入' })
+  const cover = row.get('.cover')
+  for (const type of ['pointerdown', 'pointerdown', 'pointerup', 'pointerup']) await cover.trigger(type)
+  vi.advanceTimersByTime(1000)
+  expect(row.emitted('longPress')).toBeUndefined()
+  await cover.trigger('pointerdown')
+  vi.advanceTimersByTime(1000)
+  expect(row.emitted('longPress')).toHaveLength(1)
 })
 
 it("the back key closes a sheet unless it can't be closed", async () => {

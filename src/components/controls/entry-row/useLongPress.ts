@@ -12,6 +12,8 @@ export function useLongPress(act: () => void) {
     wasHeld: () => held,
     handlers: {
       pointerdown({ clientX: x, clientY: y }: PointerEvent) {
+        // A second finger restarts the long press.
+        release()
         held = false
         start = { x, y }
         timer = setTimeout(() => {
