@@ -51,6 +51,12 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
     else distance.value = 0
   }
 
+  /** An interrupted drag, e.g. by a call, never closes the sheet. */
+  function cancelDrag() {
+    held.value = false
+    distance.value = 0
+  }
+
   /** Whether the sheet follows the drag; undefined until the finger has moved a little. */
   let follows: boolean | undefined
 
@@ -81,12 +87,11 @@ export function useSheetDrag(panel: Readonly<Ref<HTMLElement | null>>, { enabled
   watch(
     panel,
     (element) => {
-      distance.value = 0
-      held.value = false
+      cancelDrag()
       element?.addEventListener('touchstart', touchStart, { passive: true })
       element?.addEventListener('touchmove', touchMove, { passive: false })
       element?.addEventListener('touchend', touchEnd)
-      element?.addEventListener('touchcancel', touchEnd)
+      element?.addEventListener('touchcancel', cancelDrag)
     },
     { flush: 'post' },
   )

@@ -348,6 +348,26 @@ it('a short tap with two fingers is no long press', async () => {
   expect(row.emitted('longPress')).toHaveLength(1)
 })
 
+it.each([
+  ['touchend', true],
+  ['touchcancel', false],
+])('a sheet that was dragged down closes after %s: %s', async (end, closes) => {
+  const sheet = show(BaseSheet, { show: true, title: '说明' })
+  await nextTick()
+  await nextTick()
+  const panel = document.querySelector<HTMLElement>('[role="dialog"]')!
+  const touch = (type: string, clientY: number) =>
+    panel.dispatchEvent(Object.assign(new Event(type), { touches: [{ clientX: 50, clientY }] }))
+  touch('touchstart', 100)
+  touch('touchmove', 110)
+  touch('touchmove', 300)
+  await nextTick()
+  expect(panel.style.transform).toBe('translateY(190px)')
+  touch(end, 300)
+  await nextTick()
+  expect([sheet.emitted('close') !== undefined, panel.style.transform === '']).toEqual([closes, !closes])
+})
+
 it("the back key closes a sheet unless it can't be closed", async () => {
   const sheet = show(BaseSheet, { show: true, title: '说明', closable: false })
   await nextTick()
