@@ -9,7 +9,7 @@ import { hideLoading, openLayers, showActionSheet, showDialog, showLoading } fro
 import { installPhoneHost, phoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
 import { onBackPress } from '@/platform/pageLifecycle'
-import { navigateTo, pressBack } from '@/platform/pages'
+import { navigateTo, pressBack, switchTab } from '@/platform/pages'
 import { useUserStore } from '@/stores/user'
 import { showSystemErrorModal } from '@/utils/errorCode'
 import { openPage, press, pullDown } from '../../../tests/openPage'
@@ -106,6 +106,18 @@ test('back closes a dialog before a sheet that opened below it, and Escape never
   expect(leaveForm).not.toHaveBeenCalled()
   await pressBack()
   expect(leaveForm).toHaveBeenCalledOnce()
+})
+
+test('shows a tab in its place if the page above it closes while sliding in', async () => {
+  const other = { render: () => null }
+  app = await openPage('pages/home/home', other)
+  const { classList } = document.querySelector('[data-page="pages/home/home"]')!
+  await navigateTo('subpages/common/document/document')
+  await nextTick()
+  expect([...classList]).toContain('page-forward-leave')
+  await switchTab('pages/home/home')
+  await nextTick()
+  expect([...classList]).not.toContain('page-forward-leave')
 })
 
 test("only the full-screen chart follows the phone's orientation", async () => {

@@ -14,11 +14,11 @@ const maxDuration = 500
 /** By page: the function that ends the running animation early. */
 const moving = new WeakMap<HTMLElement, () => void>()
 
-/** Adds a class to a page until the class's animation has ended. */
-function move(page: RendererElement, name: string, done: () => void): void {
+/** Ends the page's running animation, and adds a class until the class's own animation has ended. */
+function move(page: RendererElement, name: string | undefined, done: () => void): void {
   const element = page as HTMLElement
   moving.get(element)?.()
-  if (element.style.display === 'none') return done()
+  if (!name || element.style.display === 'none') return done()
   const onEnd = (event?: Event) => {
     if (event && event.target !== element) return
     clearTimeout(timer)
@@ -50,7 +50,7 @@ export const PageMotion = defineComponent({
     const instance = getCurrentInstance()!
     const state = useTransitionState()
     const start = (page: RendererElement, way: 'enter' | 'leave', done: () => void) =>
-      props.name ? move(page, `${props.name}-${way}`, done) : done()
+      move(page, props.name && `${props.name}-${way}`, done)
     const hooks = {
       onBeforeEnter: (page: RendererElement) => emit('enter', page as Element),
       onEnter: (page: RendererElement, done: () => void) => start(page, 'enter', done),
