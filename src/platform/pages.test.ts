@@ -79,7 +79,8 @@ function slowPages() {
   const listeners: ((isDrawn: boolean) => void)[] = []
   history = { ...memoryHistory(''), listen: (listener) => void listeners.push(listener) }
   let end = { resolve: (_: object) => {}, reject: () => {} }
-  const load = () => new Promise<object>((resolve, reject) => (end = { resolve, reject }))
+  let code: Promise<object> | undefined
+  const load = () => (code ??= new Promise((resolve, reject) => (end = { resolve, reject })))
   installPages({ routes: [...routes, { ...route('slow'), load }], history })
   return {
     arrive: (component?: object) => (component ? end.resolve(component) : end.reject()),
@@ -113,6 +114,23 @@ test.each([
   await userGoes(-1)
   await vi.waitFor(() => expect(currentPlace()).toEqual(['detail', 'detail', 1]))
 })
+
+test.each(['browser', 'app'])(
+  "opens a page that is tapped again after the %s's back button stopped its loading",
+  async (button) => {
+    const { arrive, userGoes } = slowPages()
+    await openFirstPage('home')
+    await navigateTo('detail')
+    void navigateTo('slow')
+    await vi.waitFor(() => expect(isFetchingPage.value).toBe(true))
+    if (button === 'browser') await userGoes(-1)
+    else void navigateBack()
+    const again = navigateTo('slow')
+    arrive({})
+    expect(await again).toBe(true)
+    expect(currentPlace()).toEqual(['slow', 'slow', 2])
+  },
+)
 
 test("adds no animation to the phone's own back gesture", async () => {
   const { userGoes } = slowPages()

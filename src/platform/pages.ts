@@ -65,7 +65,7 @@ let hasSpareStep = false
 let pageCount = 0
 /** Runs navigations one at a time, so that the browser's history and the stack stay in sync. */
 let queue: Promise<unknown> = Promise.resolve()
-/** Pages that are being opened, by URL. */
+/** Pages that are being opened, by URL. Emptied when the user goes back, as that closes them again. */
 const opening = new Map<string, Promise<boolean>>()
 let guards: Guard[] = []
 let startHooks: StartHook[] = []
@@ -84,7 +84,10 @@ export function installPages(options: PagesOptions): void {
   routes = new Map(options.routes.map((route) => [route.path, route]))
   history = options.history ?? browserHistory()
   onLoadFailed = options.onLoadFailed
-  history.listen((isDrawn) => void enqueue(() => onHistoryNavigation(isDrawn)).catch(showLoadError))
+  history.listen((isDrawn) => {
+    opening.clear()
+    void enqueue(() => onHistoryNavigation(isDrawn)).catch(showLoadError)
+  })
   guards = []
   startHooks = []
   completionHooks = []
@@ -137,7 +140,9 @@ export function navigateTo(url: string, query?: QueryInput, options?: Navigation
   const target = `${path}?${formatQuery(targetQuery)}`
   const underway = opening.get(target)
   if (underway) return underway
-  const opened = navigate('navigateTo', url, query, options).finally(() => opening.delete(target))
+  const opened = navigate('navigateTo', url, query, options).finally(() => {
+    if (opening.get(target) === opened) opening.delete(target)
+  })
   opening.set(target, opened)
   return opened
 }
@@ -159,6 +164,7 @@ export function switchTab(url: string): Promise<boolean> {
 
 /** Closes the top `count` pages, but never the first one. */
 export function navigateBack(count = 1): Promise<boolean> {
+  opening.clear()
   return complete('navigateBack', async () => {
     const steps = Math.min(count, depth)
     if (steps <= 0) return
