@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent, h, useTemplateRef } from 'vue'
 import type { RecurringRecord } from '@/api/plans'
 import { useUserStore } from '@/stores/user'
-import { openPage } from '../../../../tests/openPage'
+import { openPage, press } from '../../../../tests/openPage'
 import { closeApp, openApp, settle } from '../../../../tests/signedInApp'
 import RerunSheet from './rerun-sheet.vue'
 
@@ -25,5 +25,9 @@ test('hides the stored amount and fee of a failed execution with the amounts', a
     (one) => (one as HTMLInputElement).value,
   )
   expect(texts.filter((text) => text === '****')).toHaveLength(2)
+  await press('确认恢复')
+  await settle()
+  const rows = [...document.querySelectorAll('[role=dialog] .form-row')].map((row) => row.textContent)
+  expect(rows.slice(0, 3)).toEqual(['定投日期2026-03-03', '定投金额****', '手续费****'])
   page.unmount()
 })
