@@ -1,6 +1,8 @@
+import { onBeforeUnmount } from 'vue'
 import { deletePlan, previewResume, updatePlan, type RecurringPlan } from '@/api/plans'
 import { useMutation, type MutationContext } from '@/composables/useMutation'
 import { showDialog, type DialogOptions } from '@/platform/dialogs'
+import { usePage } from '@/platform/pageLifecycle'
 import type { PlanAction } from '@/services/plans/plans'
 import { call } from '@/utils/call'
 
@@ -46,9 +48,15 @@ const statuses = { pause: 'paused', resume: 'active', terminate: 'terminated' } 
 /** Pauses, resumes, ends and deletes plans, after the user has confirmed. */
 export function usePlanChanges() {
   const { mutate, isSaving } = useMutation()
+  const { visible } = usePage()
+  let isClosed = false
+  onBeforeUnmount(() => (isClosed = true))
 
   async function change(action: PlanAction, plan: RecurringPlan): Promise<void> {
-    const { confirm } = await showDialog(await questions[action](plan))
+    const question = await questions[action](plan)
+    // The user may have left while the next date was loading.
+    if (isClosed || !visible.value) return
+    const { confirm } = await showDialog(question)
     if (!confirm) return
     const send = (context: MutationContext) =>
       action === 'delete'
