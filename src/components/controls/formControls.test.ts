@@ -319,6 +319,19 @@ describe('# reordering by dragging', () => {
     expect(names(list.emitted('reorder')?.[0]?.[0])).toBe('bacd')
   })
 
+  it('drops a row in its place after the phone was turned, which changes the height of rows', async () => {
+    const list = show(DragSortList as Component, { items })
+    const handle = list.findAll('.handle')[0]!
+    for (const height of [44, 88]) {
+      const box = { height } as DOMRect
+      vi.spyOn(list.find('[data-row]').element, 'getBoundingClientRect').mockReturnValue(box)
+      await handle.trigger('pointerdown', { clientY: 100 })
+      await handle.trigger('pointermove', { clientY: 100 + height })
+      await handle.trigger('pointerup')
+    }
+    expect(list.emitted('reorder')?.map(([payload]) => names(payload))).toEqual(['bacd', 'bacd'])
+  })
+
   it('scrolls while a row is held at the edge, up to the end', async () => {
     const list = show(DragSortList as Component, { items })
     const box = { top: 100, height: 100, width: 300, left: 0 } as DOMRect

@@ -15,7 +15,6 @@ const scrollStep = 8
 export function useDragSort({ list, count, onMove }: Options) {
   const idle = { active: false, from: -1, target: -1, offset: 0, scrolled: 0 }
   const drag = reactive({ ...idle, rowHeight: 44 })
-  let isMeasured = false
   /** The finger that drags. Others, e.g. a thumb that rests on another handle, are ignored. */
   let finger: number | undefined
   let startY = 0
@@ -35,10 +34,7 @@ export function useDragSort({ list, count, onMove }: Options) {
     }
     const element = list.value
     const row = element?.querySelector('[data-row]')
-    if (!isMeasured && row) {
-      drag.rowHeight = row.getBoundingClientRect().height || drag.rowHeight
-      isMeasured = true
-    }
+    drag.rowHeight = row?.getBoundingClientRect().height || drag.rowHeight
     const box = element?.getBoundingClientRect()
     area = { top: box?.top ?? 0, height: box?.height ?? 0 }
     finger = event.pointerId
