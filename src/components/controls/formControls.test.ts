@@ -350,7 +350,7 @@ describe('# reordering by dragging', () => {
   })
 })
 
-it('a short tap with two fingers is no long press', async () => {
+it('tells a long press from a short tap with two fingers, and from the clicks after it', async () => {
   const row = show(EntryRow, { title: '买入' })
   const cover = row.get('.cover')
   for (const type of ['pointerdown', 'pointerdown', 'pointerup', 'pointerup']) await cover.trigger(type)
@@ -359,6 +359,11 @@ it('a short tap with two fingers is no long press', async () => {
   await cover.trigger('pointerdown')
   vi.advanceTimersByTime(1000)
   expect(row.emitted('longPress')).toHaveLength(1)
+  // The browser's click that ends the long press, then one with the keyboard.
+  for (const clicks of [undefined, 1]) {
+    await cover.trigger('click')
+    expect(row.emitted('click')?.length).toBe(clicks)
+  }
 })
 
 it.each([

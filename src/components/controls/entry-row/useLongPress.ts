@@ -1,6 +1,6 @@
 import { onBeforeUnmount } from 'vue'
 
-/** Calls `act` on a long press. `wasHeld` tells the click handler to ignore the click that follows. */
+/** Calls `act` on a long press. */
 export function useLongPress(act: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined
   let held = false
@@ -9,7 +9,12 @@ export function useLongPress(act: () => void) {
   onBeforeUnmount(release)
 
   return {
-    wasHeld: () => held,
+    /** Whether a click only ends a long press. Later clicks, e.g. with the keyboard, count again. */
+    endsLongPress() {
+      const ends = held
+      held = false
+      return ends
+    },
     handlers: {
       pointerdown({ clientX: x, clientY: y }: PointerEvent) {
         // A second finger restarts the long press.
