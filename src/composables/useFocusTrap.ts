@@ -3,8 +3,19 @@ import { onBeforeUnmount, watch, type Ref } from 'vue'
 const focusable =
   'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), [tabindex="0"]'
 
+/** Layers that have closed, with the element that had the focus before they opened. */
+const closedLayers = new WeakMap<Element, Element>()
+
+/** If the element was in a layer that has closed, e.g. a menu, returns the one that had the focus before that. */
+function findOpen(element: Element | null): Element | null {
+  const layer = element?.closest('[role="dialog"], [role="alertdialog"]')
+  const former = layer && closedLayers.get(layer)
+  return former ? findOpen(former) : element
+}
+
 /** Restores the focus. On phones, text fields are skipped, as focusing one would open the keyboard again. */
-export function returnFocus(to: Element | null): void {
+export function returnFocus(element: Element | null): void {
+  const to = findOpen(element)
   const opensKeyboard = to?.matches('input, textarea') && !window.matchMedia('(hover: hover)').matches
   if (to instanceof HTMLElement && !opensKeyboard) to.focus({ preventScroll: true })
 }
@@ -14,6 +25,7 @@ export function useFocusTrap(layer: Ref<HTMLElement | null | undefined>, isOpen:
   let before: Element | null = null
 
   const release = () => {
+    if (layer.value && before) closedLayers.set(layer.value, before)
     returnFocus(before)
     before = null
   }

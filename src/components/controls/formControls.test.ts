@@ -425,6 +425,28 @@ it('focuses and selects an amount with `autofocus` when its sheet opens', async 
   expect(document.querySelector('input')?.value).toBe('****')
 })
 
+it.each(['before', 'after'])(
+  'returns the focus to the button that opened a menu after a sheet that the menu opened, rendered %s it',
+  async (place) => {
+    const opened = shallowRef('')
+    const sheet = (title: string) =>
+      h(BaseSheet, { title, show: opened.value === title }, () => h('button', title))
+    const sheets = place === 'before' ? ['表单', '菜单'] : ['菜单', '表单']
+    mount(() => [h('button', { id: 'opener' }), ...sheets.map(sheet)], { attachTo: document.body })
+    await nextTick()
+    document.getElementById('opener')!.focus()
+    for (const title of ['菜单', '表单']) {
+      opened.value = title
+      await nextTick()
+      await nextTick()
+      find(title)!.focus()
+    }
+    opened.value = ''
+    await nextTick()
+    expect(document.activeElement?.id).toBe('opener')
+  },
+)
+
 it('the sheet that opened last is on top, even if it was rendered first', async () => {
   const first = show(BaseSheet, { show: true, title: '先' })
   const second = show(BaseSheet, { show: false })
