@@ -42,7 +42,7 @@ export function rebalancePlan(account: Account, id: string): RebalancePlan {
   return {
     id,
     name,
-    hierarchy,
+    hierarchy: hierarchy.map((level) => withCurrentName(account, level)),
     tree,
     health: healthOf(tree),
     scope: scopeOfToday(account, scope),
@@ -52,6 +52,12 @@ export function rebalancePlan(account: Account, id: string): RebalancePlan {
     display_currency: mainCurrency(account),
   }
 }
+
+/** The user may have renamed the level's tag type. */
+const withCurrentName = (account: Account, level: PlanLevel): PlanLevel => ({
+  ...level,
+  name: account.get('tag_types', level.tag_type_id)?.name ?? level.name,
+})
 
 const labels: Record<PlanHealthLevel, string> = {
   ok: '配置均衡',

@@ -2,6 +2,7 @@ import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createPortfolio } from '@/api/portfolios'
 import { createRebalancePlan, getRebalancePlan, type PlanLevel } from '@/api/rebalancing'
+import { createTagType, getTagTypes, saveTagValues, updateTagType } from '@/api/tags'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { everything } from '@/services/charts/scope'
@@ -65,6 +66,26 @@ test('asks before new levels delete the targets, and keeps a name that another d
   }
   const { name, hierarchy: levels, health } = await call(getRebalancePlan, { id })
   expect([name, levels.length, health.level]).toEqual(['养老', 2, 'unset'])
+})
+
+test('keeps the targets of a plan that is saved unchanged after its tag type was renamed', async () => {
+  const type = { name: '用途', scope: ['asset'], color: '#0052D9' }
+  const { id: tag_type_id } = await call(createTagType, { body: type })
+  const values = [{ id: null, value: '养老', color: null, order: 0 }]
+  await call(saveTagValues, { id: tag_type_id, body: { values } })
+  const [pension] = (await call(getTagTypes)).find(({ id }) => id === tag_type_id)!.values
+  const level: PlanLevel = { source: 'user', field: null, tag_type_id, name: '用途' }
+  const body = { ...plan, hierarchy: [level], source: 'custom' as const, template_id: null }
+  const id = (await call(createRebalancePlan, { body: { ...body, targets: { [pension!.id]: 60 } } })).id!
+  await call(updateTagType, { id: tag_type_id, body: { ...type, name: '目的' } })
+  page = await openPage(`subpages/rebalance/create/wizard?planId=${id}`, Wizard)
+  await settle(1000)
+  await press('下一步')
+  await press('保存')
+  await settle(1000)
+  expect(openLayers.dialogs).toEqual([])
+  const { hierarchy: levels, tree } = await call(getRebalancePlan, { id })
+  expect([levels[0]!.name, tree[0]!.target_ratio]).toEqual(['目的', 60])
 })
 
 test('after a lost response, saves a name and levels that are changed back', async () => {
