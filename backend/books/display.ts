@@ -57,11 +57,11 @@ export function toDisplayCurrency(
   currency: string,
   money: Money,
   { original_currency }: Pick<Holding, 'original_currency'>,
-  today: string,
+  date: string,
 ): number {
   if (currency === 'CNY') return money.cny
   if (currency === original_currency) return money.own
-  return fromCny(money.cny, currency, today)
+  return fromCny(money.cny, currency, date)
 }
 
 /** Splits a profit into the parts caused by the price and by the exchange rate. */
@@ -70,5 +70,5 @@ export function splitProfit(money: Money, rate: number): { asset: number; fx: nu
   return { asset, fx: round(money.cny - asset, 2) }
 }
 
-export const fromCny = (amount: number, currency: string, today: string) =>
-  round(amount / exchangeRate(currency, today), 2)
+export const fromCny = (amount: number, currency: string, date: string) =>
+  round(amount / exchangeRate(currency, date), 2)
