@@ -36,7 +36,6 @@ export function useCashSettings() {
   async function save(send: (context: MutationContext) => Promise<unknown>, done: string, track: () => void) {
     const result = await mutate({ name: '这项设置', send, errorText: '保存失败，请重试', onSuccess: track })
     if (result) showSuccess(done)
-    return Boolean(result)
   }
 
   async function saveSettings(changes: CashSettings, done: string, track: () => void) {
@@ -45,9 +44,8 @@ export function useCashSettings() {
       stored.change((before) => ({ ...before, ...changes }))
     }
     changing.value = changes
-    const isSaved = await save(send, done, track)
+    await save(send, done, track)
     changing.value = {}
-    return isSaved
   }
 
   const includeInTotal = (include_in_total: boolean) =>
