@@ -220,7 +220,7 @@ connectSession({
 })
 
 /**
- * Follows another window, which has signed in or out. Requests use the device's token, so entries would be saved in the
+ * Signs in or out if another window has. Requests use the device's token, so entries would otherwise be saved in the
  * wrong ledger.
  */
 export function adoptStoredUser(): void {

@@ -9,7 +9,7 @@ export type LinkedFields<Form> = (keyof Form & string)[][]
 
 /**
  * Merges the user's changes to a record into newer versions of it, which other devices have changed. The form must show
- * the merged version, as the next one is compared with that.
+ * the returned version: any difference counts as a change by the user.
  */
 export function trackEdits<Form extends object>(stored: Form, together?: LinkedFields<Form>) {
   let before = deepCopy(stored)

@@ -150,7 +150,7 @@ export async function request<T = unknown>(options: RequestOptions): Promise<T> 
   }
 }
 
-/** The user signed in or out after the request was sent. This error isn't shown. */
+/** The user has signed in or out since the request, or the save that it belongs to, began. This error isn't shown. */
 const outdated: Readonly<TransportFailure> = Object.freeze({
   errMsg: 'request:fail another session has begun',
   _errorNotified: true,

@@ -92,7 +92,7 @@ test('opens the menu of a repayment with a tap next to the name of its payment a
   const repayment = { amount: 7000, txn_date: '2026-12-22', linked_asset_id: account?.id }
   await ask(page, `/liabilities/${debt?.id}/transactions`, repayment)
   await journey.open(`subpages/liability/detail/detail?id=${debt?.id}`)
-  // Clicks its middle.
+  // Clicks the middle of the row, beside the account's name.
   await page.getByRole('button', { name: '还款 -¥7,000.00' }).click({ timeout: 10_000 })
   await page.getByRole('button', { name: '编辑', exact: true }).click()
   await page.getByRole('dialog', { name: '编辑流水' }).waitFor()

@@ -318,7 +318,7 @@ function restorePrincipal(account: Account, { id, liability_id, principal }: Sto
   const movements = movementsOf(account, liability_id)
   const index = movements.findIndex((movement) => movement.id === id)
   const next = movements.slice(index + 1).find((movement) => movement.principal)
-  // If they differ, a correction without a movement came between, which only old data contains: keep its principal.
+  // Former versions also changed the principal without a movement. If one did so since, keep the principal.
   if ((next?.principal?.from ?? liability.principal) !== to) return
   if (next)
     account.put('liability_movements', next.id, { ...next, principal: { from, to: next.principal!.to } })

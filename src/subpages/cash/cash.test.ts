@@ -75,7 +75,7 @@ test('says whether a corrected balance changed, also if another device changed i
     const field = document.querySelector<HTMLInputElement>('[role=dialog] input')!
     field.value = amount
     field.dispatchEvent(new Event('input'))
-    // Another device.
+    // Another device changes the balance.
     await deposit(50)
     await press('确认调整余额')
     await settle(1000)
