@@ -98,7 +98,7 @@ describe('contributions', () => {
   const stale = { is_stale: true, stale_days: 120 }
   const active = { source_type: '主动基金穿透', weight_kind: 'fund' }
   const plain = (text: string | null | undefined) => text ?? ''
-  const masks = { maskName: plain, maskCode: plain, maskFormatted: plain }
+  const masks = { maskName: plain, maskCode: plain, maskFigure: plain }
 
   test.each<[string, Partial<ContributionRow>, string, [string, string]]>([
     ['overview-market', index, 'source', ['养老', '']],

@@ -24,7 +24,7 @@ export const getIndexDisplayName = (name?: string | null, shortName?: string | n
 export interface Masks {
   maskName(name: string | null | undefined): string
   maskCode(code: string | null | undefined): string
-  maskFormatted(text: string): string
+  maskFigure(text: string): string
 }
 
 /** Whether the fund's index is unknown, so that the ten largest holdings in its report are used instead. */
@@ -76,14 +76,13 @@ export function breakdownOf(
   row: ContributionRow,
   { title, display_currency: currency }: Pick<ContributionDetail, 'title' | 'display_currency'>,
   type: string,
-  { maskName, maskCode, maskFormatted }: Masks,
+  { maskName, maskCode, maskFigure }: Masks,
 ): Breakdown {
   const isDirect = row.source_type === '直接持仓'
   const isIndex = row.source_type === '指数穿透' && Boolean(row.index_code)
   const isOfFund = row.weight_kind === 'fund'
   const index = shortIndexCode(row.index_code)
   const subject = title && isSingleObject(type) ? maskName(title) : title
-  const maskFigure = (text: string) => (text === '--' ? text : maskFormatted(text))
   const holdingValue = isGiven(row.asset_amount)
     ? amountText(row, 'asset_amount', currency)
     : amountText(row, 'value', currency)
