@@ -37,9 +37,10 @@ test('shows each figure in its own currency, and a link to the setting for a mis
     original_currency: 'CNY',
     invest_type: '货币型-普通货币',
   }
-  expect(overviewFigures({ ...fund, yield_per_10k: 0.48, yield_7d: 1.7621 }).map(({ text }) => text)).toEqual(
-    [...['¥913.00', '0.4800', '1.7621%']],
-  )
+  const figures = overviewFigures({ ...fund, yield_per_10k: 0.48, yield_7d: 1.7621 })
+  expect(figures.map(({ text, unit = '' }) => text + unit)).toEqual([
+    ...['¥913.00', '0.4800元 / 万份', '1.7621%近7日'],
+  ])
 })
 
 test('shows holding period, start and the effect of exchange rates', () => {

@@ -30,7 +30,10 @@ export interface OverviewFigure {
   /** Masked if the user hides amounts. */
   text: string
   tone: SignClass
+  /** Below the figure, e.g. its rate; also masked. */
   sub?: { text: string; tone: SignClass }
+  /** The unit of a market figure, shown instead of `sub`. Never masked. */
+  unit?: string
   /** The figure is missing: the text says why, and opens the profit settings. */
   opensSettings?: boolean
 }
@@ -51,8 +54,8 @@ export function overviewFigures(asset: Asset): OverviewFigure[] {
   if (isMoneyMarketFund(asset)) {
     return [
       value,
-      neutralFigure('万份收益', formatYieldPer10k(asset.yield_per_10k), '元 / 万份'),
-      neutralFigure('七日年化', formatYield7d(asset.yield_7d), '近7日'),
+      { ...neutralFigure('万份收益', formatYieldPer10k(asset.yield_per_10k)), unit: '元 / 万份' },
+      { ...neutralFigure('七日年化', formatYield7d(asset.yield_7d)), unit: '近7日' },
     ]
   }
   const price = readFigure(asset.original_price)
