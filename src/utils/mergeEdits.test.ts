@@ -5,30 +5,36 @@ const named = (...ids: string[]) => ids.map((id) => ({ id, name: id }))
 
 test.each<[string, object, object, object, object]>([
   [
-    'a field left alone follows',
+    'keeps a field that only another device changed',
     { name: 'a', sum: 2 },
     { name: 'a', sum: 1 },
     { name: 'b', sum: 1 },
     { name: 'b', sum: 2 },
   ],
-  ['a field changed on both sides is the later one', { sum: 2 }, { sum: 1 }, { sum: 3 }, { sum: 3 }],
+  ["takes the user's value if both devices changed a field", { sum: 2 }, { sum: 1 }, { sum: 3 }, { sum: 3 }],
   [
-    'additions of both sides stay',
+    'keeps items that either device added',
     { ids: ['a', 'b'] },
     { ids: ['a'] },
     { ids: ['a', 'c'] },
     { ids: ['a', 'c', 'b'] },
   ],
-  ['both removals hold', { ids: ['b', 'c'] }, { ids: ['a', 'b', 'c'] }, { ids: ['a', 'c'] }, { ids: ['c'] }],
   [
-    'one order is an order',
+    'removes items that either device removed',
+    { ids: ['b', 'c'] },
+    { ids: ['a', 'b', 'c'] },
+    { ids: ['a', 'c'] },
+    { ids: ['c'] },
+  ],
+  [
+    "keeps the user's order",
     { ids: ['a', 'b'] },
     { ids: ['a', 'b'] },
     { ids: ['b', 'a'] },
     { ids: ['b', 'a'] },
   ],
   [
-    'a thing is known by its id',
+    'finds an item by its id if another device renamed it',
     { people: [{ id: 'a', name: 'Ann' }] },
     { people: named('a') },
     { people: named('a', 'b') },
@@ -40,7 +46,7 @@ test.each<[string, object, object, object, object]>([
     },
   ],
   [
-    'what was renamed here and added there',
+    'renames one item and keeps another one that was added meanwhile',
     { tags: named('a', 'b') },
     { tags: named('a') },
     { tags: [{ id: 'a', name: 'A' }] },
@@ -52,7 +58,7 @@ test.each<[string, object, object, object, object]>([
     },
   ],
   [
-    'what an earlier try has stored is no second one',
+    "doesn't add an item twice that an earlier attempt stored",
     { tags: [{ id: 'x', name: 'new' }] },
     { tags: [] },
     {
@@ -68,8 +74,14 @@ test.each<[string, object, object, object, object]>([
       ],
     },
   ],
-  ['steps without ids are one thing', { steps: [[1]] }, { steps: [] }, { steps: [[2]] }, { steps: [[2]] }],
-  ['a choice that was taken back is gone', { a: '1', b: '2' }, { a: '1' }, {}, { b: '2' }],
+  [
+    'replaces lists without ids as a whole',
+    { steps: [[1]] },
+    { steps: [] },
+    { steps: [[2]] },
+    { steps: [[2]] },
+  ],
+  ['removes a field that the user cleared', { a: '1', b: '2' }, { a: '1' }, {}, { b: '2' }],
 ])('%s', (_, now, before, mine, expected) => {
   expect(mergeEdits(now, before, mine)).toEqual(expected)
 })
@@ -97,7 +109,7 @@ test.each<[string, object, object, object, object]>([
     { tags: named('a', 'b') },
     { tags: named('a', 'b') },
   ],
-])('what the user changes back after a lost response is a change: %s', (_, stored, first, back, expected) => {
+])('saves what the user changes back after a lost response: %s', (_, stored, first, back, expected) => {
   for (const isStored of [true, false]) {
     const edits = trackEdits<object>(stored)
     const sent = edits.mergeForSaving(stored, first)
