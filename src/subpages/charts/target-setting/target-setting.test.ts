@@ -1,5 +1,5 @@
 import type { VueWrapper } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { createChart, getCharts } from '@/api/charts'
 import { openLayers } from '@/platform/dialogs'
 import { onEvent } from '@/platform/events'
@@ -11,13 +11,13 @@ import TargetSetting from './target-setting.vue'
 
 let page: VueWrapper
 
-beforeEach(() => openApp('2026-03-04', '13800138000'))
 afterEach(() => {
   page.unmount()
   closeApp()
 })
 
 test("says that targets of an unsaved chart weren't saved if its edit page is closed", async () => {
+  await openApp('2026-03-04')
   const query = new URLSearchParams({
     chartId: 'preview',
     treeData: JSON.stringify([{ name: '股票类', value: 1 }]),
@@ -39,6 +39,7 @@ test("says that targets of an unsaved chart weren't saved if its edit page is cl
 })
 
 test('saves a target that is changed back after a lost response', async () => {
+  await openApp('2026-03-04', '13800138000')
   const advanced_config = {
     hierarchy: [{ tag_type_id: 'risk_level', name: '风险等级' }],
     targets: { 低风险: 10 },
