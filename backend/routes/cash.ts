@@ -32,7 +32,8 @@ import { requireHolding } from '../books/holding'
 import { updatePayers } from '../books/plans/plans'
 import { holdingsOf } from '../books/portfolios/portfolioRecord'
 import { createdResponse, serve } from '../http/serve'
-import { oneOf, readNumber } from '../input/body'
+import { oneOf } from '../input/body'
+import { rangeOf } from '../input/paging'
 import type { Holding } from '../schema/assets'
 
 const saveSettings = (account: Account, changes: CashSettings) =>
@@ -69,12 +70,10 @@ export const cash = [
     accounts: cashAccounts(account),
   })),
   serve(getCashAccountEntries, ({ account, currency, limit, offset, start_date, end_date, ...filter }) => {
-    const from = readNumber(offset, '位置') ?? 0
     const entries = listCashEntries(account, currency, filter).filter(
       ({ entry_date: date }) => (!start_date || date >= start_date) && (!end_date || date <= end_date),
     )
-    const items = entries.slice(from, from + Math.min(readNumber(limit, '数量') ?? 200, 200))
-    return { items, summary: flowsOf(entries) }
+    return { items: rangeOf(entries, { skip: offset, limit: limit ?? 200 }), summary: flowsOf(entries) }
   }),
   serve(getCashAccountMonths, ({ account, currency, ...filter }) =>
     cashYears(listCashEntries(account, currency, filter)),

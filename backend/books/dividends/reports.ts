@@ -13,6 +13,7 @@ import type {
 import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
+import { pageOf } from '../../input/paging'
 import { findInstrument } from '../../market/instruments'
 import { mainCurrency } from '../display'
 import { groupBy } from '../groupBy'
@@ -206,10 +207,8 @@ export function dividendTimeline(
 ): DividendTimelinePage {
   const all = dividendEvents(account)
   const events = year ? eventsOfYear(all, readYear(year)) : all
-  const size = Math.min(200, Math.max(1, Number(page_size) || 20))
-  const from = (Math.max(1, Number(page) || 1) - 1) * size
   return {
-    items: events.slice(from, from + size),
+    items: pageOf(events, page, page_size),
     total: events.length,
     announced: events.filter(({ ex_date }) => !isEarned(account, ex_date)).length,
     display_currency: mainCurrency(account),
