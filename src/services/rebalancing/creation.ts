@@ -98,12 +98,11 @@ export function userDimensions(types: TagType[]): DimensionOption[] {
   }))
 }
 
-/** The dimension of a stored level. If its tag type was deleted, its stored name is used. */
-export function optionOf(level: PlanLevel, options: DimensionOption[]): DimensionOption {
-  const key = level.source === 'user' ? `user:${level.tag_type_id}` : `system:${level.field}`
-  const name = level.name || (level.source === 'user' ? '标签' : (level.field ?? ''))
-  return options.find((option) => option.key === key) ?? { ...level, key, name }
-}
+export const optionOf = (level: PlanLevel): DimensionOption => ({
+  ...level,
+  key: level.source === 'user' ? `user:${level.tag_type_id}` : `system:${level.field}`,
+  name: level.name || (level.source === 'user' ? '标签' : (level.field ?? '')),
+})
 
 export const levelOf = ({ source, field, tag_type_id, name }: DimensionOption): PlanLevel => ({
   source,

@@ -5,7 +5,6 @@ import {
   hierarchySignature,
   optionOf,
   portfolioTagTypes,
-  systemPlanDimensions,
   templateShares,
   uniquePlanName,
   userDimensions,
@@ -275,8 +274,10 @@ describe('a new plan', () => {
     ])
     expect(portfolioTagTypes(types).map(({ id }) => id)).toEqual(['both', 'plain'])
     const gone = { source: 'user', field: null, tag_type_id: 'gone', name: '' } as const
-    expect(optionOf(gone, systemPlanDimensions)).toMatchObject({ key: 'user:gone', name: '标签' })
-    expect(hierarchySignature([gone])).not.toBe(hierarchySignature([{ ...gone, name: '用途' }]))
+    expect(optionOf(gone)).toMatchObject({ key: 'user:gone', name: '标签' })
+    const named = { ...gone, name: '用途' }
+    expect(hierarchySignature([gone])).not.toBe(hierarchySignature([named]))
+    expect(hierarchySignature([optionOf(named)])).toBe(hierarchySignature([named]))
   })
 
   test("lists a template's categories by share, and equal ones by Chinese name", () => {
