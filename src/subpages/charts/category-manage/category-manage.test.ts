@@ -1,13 +1,14 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { getChartCategory } from '@/api/charts'
+import { createCategory, getChartCategory } from '@/api/charts'
 import { openLayers } from '@/platform/dialogs'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
-import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import { breakConnectionAfterSave, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
 import CategoryManage from './category-manage.vue'
 
 let page: VueWrapper
+const names = async () => (await call(getChartCategory)).values.map(({ value }) => value)
 
 beforeEach(() => openApp('2026-03-04'))
 afterEach(() => {
@@ -16,7 +17,6 @@ afterEach(() => {
 })
 
 test('renames a new category whose response was lost in the next attempt instead of adding another one', async () => {
-  const names = async () => (await call(getChartCategory)).values.map(({ value }) => value)
   const before = await names()
   page = await openPage('subpages/analysis/category-manage/category-manage', CategoryManage)
   await settle()
@@ -33,4 +33,18 @@ test('renames a new category whose response was lost in the next attempt instead
   await press('保存')
   await settle(2000)
   expect(await names()).toEqual([...before, '退休'])
+})
+
+test('saves a name that is changed back after a lost response', async () => {
+  const { id: tag_type_id } = await call(getChartCategory)
+  await call(createCategory, { body: { tag_type_id, value: '养老', color: '#0052D9', order: 0 } })
+  page = await openPage('subpages/analysis/category-manage/category-manage', CategoryManage)
+  await settle()
+  await page.get('li input').setValue('退休')
+  await breakConnectionAfterSave(() => press('保存'))
+  expect(await names()).toEqual(['退休'])
+  await page.get('li input').setValue('养老')
+  await press('保存')
+  await settle(3000)
+  expect(await names()).toEqual(['养老'])
 })
