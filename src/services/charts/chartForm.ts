@@ -28,7 +28,7 @@ export const maxLines = 5
 const noLevel: Level = { tag_type_id: '', name: '' }
 const noLevels: Level[] = Array.from({ length: places }, () => noLevel)
 
-/** Groups of fields that `mergeEdits` merges together: the chart's content, apart from its name and scope. */
+/** The chart's content is merged as a whole, apart from its name and scope. */
 export const chartChoices: LinkedFields<ChartForm> = [
   [
     'scenario',
