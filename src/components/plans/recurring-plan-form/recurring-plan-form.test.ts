@@ -86,8 +86,11 @@ test('keeps the amount of a Hong Kong Connect plan if the exchange rate changes 
   })
   const page = await openPage('pages/home/home', host)
   await settle()
-  shown.value = { ...asset, exchange_rate: asset.exchange_rate! * 1.01 }
+  const exchange_rate = asset.exchange_rate! * 1.01
+  shown.value = { ...asset, exchange_rate }
   await settle()
+  const amount = page.get<HTMLInputElement>('[role=group][aria-label="金额"] input')
+  expect(amount.element.value).toBe((1000 * exchange_rate).toFixed(2))
   await page.get('[role=group][aria-label="备注"] input').setValue('奖金')
   void save()
   await settle(3000)

@@ -34,12 +34,15 @@ test('after a lost response, the user can change a tag back', async () => {
     ['周期', '短期'],
     ['用途', '养老'],
   ])
-  stored = Object.fromEntries(await sheet.prepareMerge()())
-  expect(stored).toEqual({ 周期: '短期', 用途: '养老' })
-
-  // The tags are stored, but the response is lost. Another device adds one.
+  // Another device adds a tag.
   stored = { ...stored, 风险: '低' }
-  sheet.selection.value = new Map([['周期', '长期']])
+  stored = Object.fromEntries(await sheet.prepareMerge()())
+  expect(stored).toEqual({ 周期: '短期', 用途: '养老', 风险: '低' })
+
+  // The tags are stored, but the response is lost.
+  const tags = new Map(sheet.selection.value).set('周期', '长期')
+  tags.delete('用途')
+  sheet.selection.value = tags
   expect(Object.fromEntries(await sheet.prepareMerge()())).toEqual({ 周期: '长期', 风险: '低' })
   leave()
 })
