@@ -140,7 +140,7 @@ export function renameTargets(account: Account, tagTypeId: string, newNames: Map
     if (!targets || level < 0) continue
     const renamed = Object.entries(targets).map(([key, target]) => {
       const names = key.split('.')
-      const newName = names.length === hierarchy.length && newNames.get(names[level]!)
+      const newName = newNames.get(names[level]!)
       return [newName ? targetKey(names.toSpliced(level, 1, newName)) : key, target] as const
     })
     const advanced_config = { ...chart.advanced_config, targets: Object.fromEntries(renamed) }
