@@ -120,6 +120,13 @@ test.each<[string, object, object, object, object]>([
   }
 })
 
+test("follows another device's changes while the user edits another field", () => {
+  const edits = trackEdits({ name: 'a', note: '' })
+  let form = { name: 'a', note: 'x' }
+  for (const name of ['b', 'c']) form = edits.merge({ name, note: '' }, form)
+  expect(form).toEqual({ name: 'c', note: 'x' })
+})
+
 test('a new item that was stored without a response can still be renamed or removed', () => {
   const added = (name: string) => ({ tags: [{ key: 'k', id: null, name }] })
   const stored = { tags: [{ key: 'x', id: 'x', name: 'new' }] }

@@ -106,10 +106,14 @@ test("settings can't be changed before they are loaded", async () => {
   expect(await call(getCashSettings, {})).toMatchObject({ excluded_asset_ids: ['a'] })
 })
 
-test('after a lost response, saves an exception that is removed again', async () => {
+test("after a lost response, saves an exception that is removed again, and keeps another device's", async () => {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '家' } })
-  const body = { portfolio_id, is_custom: true, name: '存折', original_amount: 1000 }
-  const { id } = await call(createAsset, { body: body as never })
+  const add = async (name: string) => {
+    const body = { portfolio_id, is_custom: true, name, original_amount: 1000 }
+    return (await call(createAsset, { body: body as never })).id
+  }
+  const id = await add('存折')
+  const other = await add('金条')
   await call(updateCashSettings, { body: { link_mode: 'auto', excluded_asset_ids: [] } })
   const stored = async () => (await call(getCashSettings, {})).excluded_asset_ids
   page = await openPage('subpages/cash/settings', Settings)
@@ -119,8 +123,10 @@ test('after a lost response, saves an exception that is removed again', async ()
   await press('存折')
   await breakConnectionAfterSave(() => press('保存'))
   expect(await stored()).toEqual([id])
+  // Another device adds an exception.
+  await call(updateCashSettings, { body: { excluded_asset_ids: [id, other] } })
   await press('存折')
   await press('保存')
   await settle()
-  expect(await stored()).toEqual([])
+  expect(await stored()).toEqual([other])
 })
