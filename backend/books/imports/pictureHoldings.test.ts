@@ -150,6 +150,10 @@ test('reads the value and profit of Hong Kong shares in CNY, as Hong Kong Connec
   expect(read(picture('名称|市值|持仓|盈亏', '港湾公用|22,165.00|500|+2,165.00'))).toMatchObject([
     { ...share, market_value: 22_165, holding_pnl: 2165 },
   ])
+  // In HKD at a lower price than today's.
+  expect(read(picture('名称|市值|持仓|盈亏', '港湾公用|HK$20,070.41|500|+1,960.41'))).toMatchObject([
+    { ...share, market_value: 20_070.41, holding_pnl: 1960.41 },
+  ])
 })
 
 test.each([

@@ -125,8 +125,8 @@ function identifyWorth({ facts, amount }: ReadHolding, instrument: Instrument | 
 }
 
 /**
- * For Hong Kong Connect, brokers show the price in HKD, but often the value and profit in CNY. Converts these if the
- * picture contains the price. Otherwise, the currency is uncertain, so profits are dropped.
+ * For Hong Kong Connect, brokers show the price in HKD, but often the value and profit in CNY, without a currency sign.
+ * Converts these if the picture contains the price. Otherwise, the currency is uncertain, so profits are dropped.
  */
 function inHongKongDollars(
   facts: ReadHolding['facts'],
@@ -134,7 +134,7 @@ function inHongKongDollars(
   today: string,
 ): ReadHolding['facts'] {
   const { units, worth, price, profit, total, ...others } = facts
-  if (instrument?.currency !== 'HKD' || !units || !worth) return facts
+  if (instrument?.currency !== 'HKD' || !units || !worth || worth.currency) return facts
   const own = units.value * (price?.value ?? latestQuote(instrument, today).price)
   if (!isInYuan(worth.value, own)) return facts
   if (!price) return { ...others, units, worth }
