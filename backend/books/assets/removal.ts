@@ -29,6 +29,9 @@ export function moneyBack(account: Account, holdings: Holding[]): MoneyBack[] {
       const counterpart = book.entry(linked_transaction_id ?? '')
       const payer = book.holding(counterpart?.asset_id ?? '')
       if (!counterpart || !payer || holdings.includes(payer)) return moved
+      // A later calibration of the payment account already includes the payment, so its balance stays.
+      const { quantityBaselineDate: calibrated = '' } = book.valuation(payer)
+      if (counterpart.date < calibrated) return moved
       const direction = counterpart.type === 'sell' ? 'out' : 'in'
       return [
         ...moved,

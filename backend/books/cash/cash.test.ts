@@ -3,6 +3,7 @@ import type { Account } from '../../accounts/account'
 import { openAccounts } from '../../accounts/openAccounts'
 import type { Holding } from '../../schema/assets'
 import { openStore, type Store } from '../../storage/store'
+import { alignHolding } from '../assets/alignment'
 import { createHolding } from '../assets/creation'
 import { moneyBack, removeHoldings } from '../assets/removal'
 import { defaultDisplay } from '../display'
@@ -137,6 +138,25 @@ test('a transfer with a later date changes balance, statement and the money that
   expect(state()).toEqual([0, 0, []])
   today = '2026-03-02'
   expect(state()).toEqual([200, 1, [{ currency: 'CNY', amount: -200 }]])
+})
+
+test('no money returns to an account that was calibrated after the payment', () => {
+  const payer = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-980501-otc', quantity: 900 })
+  const holding = createHolding(account, {
+    portfolio_id: 'p',
+    system_asset_id: 'a-980101-otc',
+    add_mode: 'transaction',
+    first_tx_date: today,
+    first_tx_price: 1,
+    first_tx_quantity: 200,
+    linked_asset_id: payer.id,
+  })
+  expect(moneyBack(account, [holding])).toEqual([{ currency: 'CNY', amount: 200 }])
+  today = '2026-03-02'
+  alignHolding(account, payer, { quantity: 650 })
+  expect(moneyBack(account, [holding])).toEqual([])
+  removeHoldings(account, [holding])
+  expect(account.book.valuation(payer).quantity).toBe(650)
 })
 
 test('payments of a deleted holding remain, and can be deleted like manual entries', () => {
