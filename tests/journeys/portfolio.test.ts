@@ -140,3 +140,19 @@ test('adds tags to a portfolio and its holdings, and a target price to a listed 
   await press(page, '确定')
   await detail.locator('.holding-list').getByText('备用').first().waitFor()
 })
+
+test('the sort options stand still on a phone that is 360 pixels wide', async () => {
+  journey = await startJourney({ width: 360 })
+  const { page } = journey
+  await journey.signIn()
+  await journey.open(tab)
+  const widths = await page.getByRole('tablist', { name: '排序' }).evaluate(async (row) => {
+    const found: number[] = []
+    while (found.length < 10) {
+      await new Promise(requestAnimationFrame)
+      found.push(row.scrollWidth)
+    }
+    return found
+  })
+  expect(new Set(widths).size).toBe(1)
+})
