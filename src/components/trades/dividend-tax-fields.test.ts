@@ -11,7 +11,7 @@ test('hides the tax and the received amount of a stored dividend with the amount
   const tax = useDividendTaxCalc(() => 1770)
   for (const received of ['', '1700']) {
     if (received) tax.setActual(received)
-    const fields = mount(DividendTaxFields, { props: { tax, symbol: '¥' } })
+    const fields = mount(DividendTaxFields, { props: { tax, symbol: '¥', stored: true } })
     const inputs = fields.findAll('input').map(({ element }) => element.value)
     expect([fields.text(), ...inputs].join()).not.toMatch(/7/)
     expect(fields.text()).toContain('¥****')

@@ -366,6 +366,15 @@ test("hides a missed dividend's amounts if the user hides amounts", async () => 
   expect(valueOf('再投份额')).toBe('****')
 })
 
+test('shows what follows from a typed dividend, even if the user hides amounts', async () => {
+  useUserStore().toggleHideAssets()
+  await open()
+  await press('分红')
+  await type('分红总额', '500')
+  await type('红利税', '50')
+  expect(page.get('[role=group][aria-label="实际到账"]').text()).toContain('¥450.00')
+})
+
 test('hides the figures of an identical transaction if the user hides amounts', async () => {
   const figures = { originalAmount: '201', quantity: '67', price: '3', fee: '0' }
   await call(createTransaction, {
