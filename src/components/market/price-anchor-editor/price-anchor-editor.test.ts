@@ -13,7 +13,7 @@ import PriceAnchorEditor from './price-anchor-editor.vue'
 beforeEach(() => openApp('2026-03-04'))
 afterEach(closeApp)
 
-test('hides stored target prices with the amounts', async () => {
+test('shows the user their own target prices also when amounts are hidden', async () => {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
   const [instrument] = await call(searchInstruments, { keyword: '980101' })
   const { id: system_asset_id, name } = instrument!
@@ -33,6 +33,6 @@ test('hides stored target prices with the amounts', async () => {
   const price = document.querySelector<HTMLInputElement>(
     '[aria-label="买入锚点"] [aria-label="锚点价格"] input',
   )
-  expect(price?.value).toBe('****')
+  expect(price?.value).toBe('0.7000')
   page.unmount()
 })

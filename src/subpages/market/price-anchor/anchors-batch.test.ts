@@ -133,9 +133,9 @@ test("doesn't show a portfolio that couldn't be loaded as empty", async () => {
   expect(page.text()).not.toContain('该组合无系统资产')
 })
 
-test('hides stored target prices if the user hides amounts', async () => {
+test('shows the user their own target prices also when amounts are hidden', async () => {
   useUserStore().toggleHideAssets()
   await settle()
   const shown = () => page.findAll<HTMLInputElement>('li input').map(({ element }) => element.value)
-  expect(shown()).toEqual(['****', ''])
+  expect(shown()).toEqual(['2.5', ''])
 })
