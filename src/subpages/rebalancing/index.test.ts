@@ -26,7 +26,9 @@ test('updates an open category when a transaction changes its assets', async () 
   await press('股票类')
   await settle(1000)
   const shown = () =>
-    [...document.querySelectorAll('.asset-drawer dd, .asset-drawer .asset')].map((one) => one.textContent)
+    [...document.querySelectorAll('.asset-drawer dd:not(.note), .asset-drawer .asset')].map(
+      (one) => one.textContent,
+    )
   expect(shown()).toEqual(['5000', '6000', '+1000', '股票家6000100.0%'])
   await addCustom('更多股票', '股票类', 2000)
   await settle(1000)
