@@ -42,7 +42,8 @@ beforeEach(async () => {
   ends = []
   letGo = undefined
   setTransport(async (request) => {
-    const headers = { 'Idempotency-Keys': keeps ? 'kept' : 'unknown' }
+    const version = JSON.stringify(books)
+    const headers = { 'Idempotency-Keys': keeps ? 'kept' : 'unknown', 'Ledger-State': version }
     if (request.method === 'GET') return new Response(JSON.stringify(books), { headers })
     if (request.method === 'DELETE') {
       const others = books.filter(({ id }) => !request.url.endsWith(`/${id}`))
@@ -58,6 +59,8 @@ beforeEach(async () => {
     const trade = answers.get(key) ?? { id: String(++count), amount }
     if (trade.amount !== amount)
       return new Response('{"detail":{"message":"已保存","key_taken":true}}', { status: 409, headers })
+    const isOutdated = (request.headers.get('If-Ledger-State') ?? version) !== version
+    if (!answers.has(key) && isOutdated) return new Response('{}', { status: 412, headers })
     if (!answers.has(key)) books.push(trade)
     if (key) answers.set(key, trade)
     if (letGo) await new Promise<void>((go) => (letGo = go))
@@ -191,12 +194,18 @@ test.each([
       expect(await lost).toBeUndefined()
     }
     form.reset()
-    const changed = form.mutate(deposit(250))
+    const read = vi.fn(() => call(getTrades))
+    const changed = form.mutate(async () => {
+      await read()
+      return deposit(250)
+    })
     await settle()
     expect(openLayers.actionSheet?.title).toContain('现在核对到已经保存')
     openLayers.actionSheet!.close(choice)
     await settle()
     expect([Boolean(await changed), books.map(({ amount }) => amount)]).toEqual([choice >= 0, booked])
+    // The deletion of the earlier entry isn't a change by another device.
+    expect(read).toHaveBeenCalledOnce()
   },
 )
 

@@ -156,6 +156,8 @@ export function useMutation({ single = false, form = false } = {}) {
     unconfirmed = undefined
     return send(mutation, {
       ...attempt,
+      // The deletion has changed the ledger's version.
+      baseVersion: choice === 'replace' ? {} : attempt.baseVersion,
       key: randomId(),
       mutations: [mutation as AnyMutation],
       hadDuplicate: false,
