@@ -359,10 +359,10 @@ it('tells a long press from a short tap with two fingers, and from the clicks af
   await cover.trigger('pointerdown')
   vi.advanceTimersByTime(1000)
   expect(row.emitted('longPress')).toHaveLength(1)
-  // The browser's click that ends the long press, then one with the keyboard.
-  for (const clicks of [undefined, 1]) {
-    await cover.trigger('click')
-    expect(row.emitted('click')?.length).toBe(clicks)
+  // With the keyboard, as not every long press ends with a click; then the click that ends one.
+  for (const detail of [0, 1]) {
+    await cover.trigger('click', { detail })
+    expect(row.emitted('click')).toHaveLength(1)
   }
 })
 

@@ -9,12 +9,8 @@ export function useLongPress(act: () => void) {
   onBeforeUnmount(release)
 
   return {
-    /** Whether a click only ends a long press. Later clicks, e.g. with the keyboard, count again. */
-    endsLongPress() {
-      const ends = held
-      held = false
-      return ends
-    },
+    /** Whether a click only ends a long press. Clicks with the keyboard, whose `detail` is 0, always count. */
+    endsLongPress: ({ detail }: MouseEvent) => held && detail > 0,
     handlers: {
       pointerdown({ clientX: x, clientY: y }: PointerEvent) {
         // A second finger restarts the long press.
