@@ -332,6 +332,19 @@ describe('# reordering by dragging', () => {
     expect(list.emitted('reorder')?.map(([payload]) => names(payload))).toEqual(['bacd', 'bacd'])
   })
 
+  it('moves a row up with the keyboard again and again', async () => {
+    const rows = shallowRef(items)
+    const reorder = (moved: typeof items) => (rows.value = moved)
+    show(() => h(DragSortList as Component, { items: rows.value, onReorder: reorder }))
+    document.querySelectorAll<HTMLElement>('.handle')[2]!.focus()
+    for (const order of ['acbd', 'cabd']) {
+      document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp' }))
+      await nextTick()
+      await nextTick()
+      expect(names(rows.value)).toBe(order)
+    }
+  })
+
   it('scrolls while a row is held at the edge, up to the end', async () => {
     const list = show(DragSortList as Component, { items })
     const box = { top: 100, height: 100, width: 300, left: 0 } as DOMRect
