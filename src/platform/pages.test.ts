@@ -132,6 +132,20 @@ test.each(['browser', 'app'])(
   },
 )
 
+test('two pages are tapped, and the user goes back while the first one is loading', async () => {
+  const { arrive, userGoes } = slowPages()
+  await openFirstPage('home')
+  void navigateTo('slow')
+  await vi.waitFor(() => expect(isFetchingPage.value).toBe(true))
+  const opened = navigateTo('detail')
+  await userGoes(-1)
+  arrive({})
+  await opened
+  expect(currentPlace()).toEqual(['detail', 'detail', 1])
+  await navigateBack()
+  expect(currentPlace()).toEqual(['home', 'home', 0])
+})
+
 test("adds no animation to the phone's own back gesture", async () => {
   const { userGoes } = slowPages()
   await openFirstPage('home')

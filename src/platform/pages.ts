@@ -253,6 +253,7 @@ async function open(
 
   // Add the history entry before the page's code has loaded, as the user may go back or forward meanwhile.
   await removeSpareStep()
+  await catchUp()
   const before = { depth, step: history.current(), address: history.address() }
   depth = atDepth ?? (kind === 'navigateTo' ? depth + 1 : depth)
   const step: HistoryStep = { depth, path, query }
@@ -272,6 +273,12 @@ async function open(
     await addSpareStep()
     throw error
   }
+}
+
+/** If the user went back while an earlier page was loading, closes that page before the next one opens. */
+async function catchUp(): Promise<void> {
+  const step = history.current()
+  if (step && step.depth < depth) await showHistoryEntry(step, step.depth)
 }
 
 /** Replaces all open pages with one, once its code has loaded. */
