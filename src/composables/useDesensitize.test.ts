@@ -42,7 +42,7 @@ test.each([
   ['3 年', '**** 年'],
 ])('masks the text %s as %s', (text, masked) => expect(masks(true, false).maskFormatted(text)).toBe(masked))
 
-test('masks figures that reveal an amount, and no others', () => {
+test('masks figures, but keeps texts without digits', () => {
   const texts = ['1.2万', '(+0.41%)', '--', '已回本', '']
   expect(texts.map((text) => masks(true, false).maskFigure(text))).toEqual([
     '****',

@@ -52,10 +52,7 @@ export function useDesensitize() {
     return point < 0 ? hidden : text.slice(0, point) + hidden + text.slice(point + 1)
   }
 
-  /**
-   * Like `maskFormatted`, for figures that reveal an amount, e.g. prices and rates of return. Texts without digits,
-   * e.g. "--", stay.
-   */
+  /** Like `maskFormatted`, but texts without digits, e.g. "--", stay. */
   const maskFigure = (text = '') => (/\d/.test(text) ? maskFormatted(text) : text)
 
   /** Masks each number in a text, e.g. in "100.00 → 87.50". */

@@ -158,6 +158,19 @@ test('masks names and amounts in lists, legends and goals', async () => {
   expect((await call(getSettings)).settings.asset_goal_amount).toBe(2000)
 })
 
+test('masks amounts, but neither rates nor the debt ratio', async () => {
+  await signIn()
+  const profits = { holdingPnl: 77, dailyPnlRate: 0.11, positionPnl: 770, positionPnlRate: 1.2 }
+  respondWith({
+    '/settings': { settings: { home_module_visibility: { profit: true } } },
+    ...homeResponses(77_000, { net_worth: 7700, debt_ratio: 25.8, ...profits }),
+  })
+  useUserStore().setHideAssets(true)
+  const { textContent: text } = await open()
+  expect(text).not.toMatch(/77/)
+  expect(text?.match(/[\d.]+%/g)).toEqual(['25.8%', '0.11%', '0.11%', '1.20%'])
+})
+
 test('updates total and trend together after a transaction on another device', async () => {
   await signIn()
   respondWith(homeResponses(30_000))

@@ -116,6 +116,24 @@ test.each([
   expect(countdownText(date, '2026-01-01')).toBe(text)
 })
 
+test('masks the annualised return and the share of the portfolio like amounts, but no other rates', () => {
+  const item = {
+    ...fund,
+    holding_pnl: 5,
+    holding_pnl_rate: 0.3,
+    xirr: 4.2,
+    xirr_enabled: true,
+    ratioStr: '9.1%',
+  }
+  const figures = [...profitSection(item), ...holdingSection(item, '2026-01-01')].flatMap(
+    (row) => row.figures,
+  )
+  expect(figures.filter(({ masked }) => !masked).map(({ text }) => text)).toEqual(['(+0.30%)', '(+8.70%)'])
+  expect(figures.filter(({ masked }) => masked).map(({ text }) => text)).toEqual(
+    expect.arrayContaining(['+4.20%', '9.1%']),
+  )
+})
+
 test('masks all amounts of deposits and plans', () => {
   const deposit = {
     ...fund,

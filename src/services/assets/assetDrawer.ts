@@ -60,7 +60,7 @@ function signed(value: unknown, currency: string | null | undefined): Figure {
 const rate = (value: unknown): Figure[] =>
   value === null || value === undefined
     ? []
-    : [{ text: `(${formatSignedPercent(value) || '--'})`, tone: signClass(value), masked: true }]
+    : [{ text: `(${formatSignedPercent(value) || '--'})`, tone: signClass(value) }]
 
 const withoutMissing = (rows: (DrawerRow | false | undefined)[]) =>
   rows.filter((row): row is DrawerRow => Boolean(row))

@@ -7,7 +7,7 @@ import { dayRateText, signClass, type SignClass } from '@/utils/figures'
 import { formatAmount, formatMoney, formatShare, formatSignedMoney } from '@/utils/format'
 import { wealthName, type WealthKind } from './wealthKinds'
 
-/** The texts of the total-assets card. They are masked before they are shown. */
+/** The texts of the total-assets card. Amounts are masked before they are shown. */
 
 type Figure = number | null | undefined
 

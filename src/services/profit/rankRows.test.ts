@@ -63,6 +63,16 @@ test('a portfolio expands to its assets with their values', () => {
   expect(whole!.parts!.map(({ notes }) => notes)).toEqual([['09801 · 市值 ¥800.00'], []])
 })
 
+test.each([
+  ['holding', ['****', '****']],
+  ['daily', ['****', '****']],
+  ['cumulative', ['****', undefined]],
+  ['annual', ['+7.10%', undefined]],
+] as const)('masks all figures of the %s ranking, except annual returns', (kind, figures) => {
+  const { figure, rate } = row({}, { kind, masks: { ...masks, maskFormatted: () => '****' } })!
+  expect([figure, rate]).toEqual(figures)
+})
+
 test('masks the names of portfolios in the filter, too, except "all"', () => {
   const portfolios = [
     { id: 'all', name: '全部组合' },

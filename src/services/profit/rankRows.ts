@@ -113,7 +113,7 @@ type Figures = Pick<RankLine, 'figure' | 'tone' | 'rate' | 'rateTone' | 'warning
 
 function figures(row: Ranked, { kind, currency = 'CNY', masks: { maskFormatted } }: RankWords): Figures {
   if (kind === 'annual') {
-    const figure = maskFormatted(formatSignedPercent(row.xirr) || '--')
+    const figure = formatSignedPercent(row.xirr) || '--'
     return { figure, tone: gainOrLoss(readFigure(row.xirr) ?? 0) }
   }
   const profit = shownProfit(row, currency)

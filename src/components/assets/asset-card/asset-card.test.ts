@@ -5,7 +5,10 @@ import type { Asset } from '@/api/assets'
 import { useUserStore } from '@/stores/user'
 import AssetCard from './asset-card.vue'
 
-test.each(['standard', 'compact'] as const)('a %s card hides all figures with the amounts', (density) => {
+test.each([
+  ['standard', ['12.5%', '3.30%', '2.20%', '1.10%', '11.11%']],
+  ['compact', ['12.5%', '2.20%', '1.10%']],
+] as const)('a %s card masks amounts, quantities and prices, but no rates', (density, rates) => {
   setActivePinia(createPinia())
   useUserStore().setHideAssets(true)
   const held = {
@@ -14,6 +17,7 @@ test.each(['standard', 'compact'] as const)('a %s card hides all figures with th
     code: '609801',
     market: 'a',
     type: 'stock',
+    ratioStr: '12.5%',
     quantity: 777,
     amount: 7777,
     price: 7.77,
@@ -22,15 +26,19 @@ test.each(['standard', 'compact'] as const)('a %s card hides all figures with th
     cost_price_status: 'calibrated',
     original_cost_price: 7.7,
     position_pnl: 77.7,
-    position_pnl_rate: 7.7,
+    position_pnl_rate: 1.1,
     cumulative_pnl: 777.7,
     cumulative_pnl_status: 'calibrated',
     holding_pnl: 7.7,
-    holding_pnl_rate: 0.77,
-    xirr: 7.77,
+    holding_pnl_rate: 2.2,
+    xirr: 3.3,
     xirr_enabled: true,
   } as Asset
   const sold = { ...held, quantity: 0, amount: 0, is_cleared: true, cleared_date: '2026-03-02' }
-  for (const item of [held, sold])
-    expect(mount(AssetCard, { props: { item, density } }).text()).not.toMatch(/7/)
+  const [heldText = '', soldText = ''] = [held, sold].map((item) =>
+    mount(AssetCard, { props: { item, density } }).text(),
+  )
+  expect(heldText + soldText).not.toMatch(/7/)
+  expect(heldText.match(/[\d.]+%/g)).toEqual(rates)
+  expect(soldText).toContain('年化 +3.30%')
 })
