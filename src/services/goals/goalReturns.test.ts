@@ -21,7 +21,7 @@ const member = (more: Partial<GoalMember['returns']>, is_custom = false): GoalMe
   returns: { ...returns, ...more },
 })
 const texts = (one: GoalMember) =>
-  memberFigures(one, 'CNY').map(({ label, figure, rate }) => [label, figure, rate].join(' ').trim())
+  memberFigures(one, 'CNY').map(({ label, figure, rate }) => [label, figure, rate].filter(Boolean).join(' '))
 
 test("shows an asset's profits, except those that the user has switched off", () => {
   expect(texts(member({}))).toEqual(['每日 -¥12.50 -0.50%', '持仓 +¥300.00 +12.00%'])

@@ -1,7 +1,7 @@
 import type { GoalMember, GoalReturns } from '@/api/goals'
 import { goalMoney } from './goals'
 
-/** A formatted profit with its rate. */
+/** A formatted profit with its rate, or a rate alone. */
 export interface GoalFigure {
   label: string
   figure: string
@@ -49,7 +49,7 @@ export function memberFigures({ is_custom, returns }: GoalMember, currency: stri
     profit(is_custom ? '利息' : '每日', returns.daily_pnl, currency, returns.daily_rate),
     ...(interest === null
       ? []
-      : [{ label: '年利率', figure: `${Number(interest.toFixed(2))}%`, rate: '', tone: '' as const }]),
+      : [{ label: '年利率', figure: '', rate: `${Number(interest.toFixed(2))}%`, tone: '' as const }]),
     ...(isOn || is_custom || held !== null ? [profit('持仓', held, currency, returns.holding_rate)] : []),
   ]
 }

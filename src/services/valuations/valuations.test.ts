@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { changeText, emptyValuation, latestChange, toNewValuation, valuationProblem } from './valuations'
 
-it('shows changes with their sign, and masks the rate with the amount', () => {
+it('shows changes with their sign, and masks amounts only', () => {
   const cases: [change: number | null, rate: number | null, short: string, long: string][] = [
     [500, 3.2, '+3.2%', '较上次 +3.2% (+500.00)'],
     [-1234.5, -3.2, '-3.2%', '较上次 -3.2% (-1,234.50)'],
@@ -14,7 +14,7 @@ it('shows changes with their sign, and masks the rate with the amount', () => {
     expect(latestChange({ change, change_pct }, (text) => text).text).toBe(long)
   }
   expect(latestChange({ change: -500, change_pct: -3.2 }, () => '****')).toEqual({
-    text: '较上次 **** (****)',
+    text: '较上次 -3.2% (****)',
     tone: 'down',
   })
 })

@@ -13,17 +13,18 @@ const amountText = (change: number) => signed(change, formatAmount(Math.abs(chan
 const toneOf = (change: number): 'up' | 'down' | undefined =>
   change > 0 ? 'up' : change < 0 ? 'down' : undefined
 
-/** The change for a card or a history row. `hide` masks each figure. */
+/** The change for a card or a history row. `hide` masks an amount. */
 export function changeText({ change, change_pct }: Change, hide: (text: string) => string) {
   if (change == null) return { text: '首次', tone: undefined }
-  return { text: hide(change_pct == null ? amountText(change) : rateText(change_pct)), tone: toneOf(change) }
+  const text = change_pct == null ? hide(amountText(change)) : rateText(change_pct)
+  return { text, tone: toneOf(change) }
 }
 
 /** E.g. "较上次 +5% (+100.00)", below the current value. */
 export function latestChange({ change, change_pct }: Change, hide: (text: string) => string) {
   if (change == null) return { text: '首次估值', tone: undefined }
   const amount = hide(amountText(change))
-  const text = change_pct == null ? amount : `${hide(rateText(change_pct))} (${amount})`
+  const text = change_pct == null ? amount : `${rateText(change_pct)} (${amount})`
   return { text: `较上次 ${text}`, tone: toneOf(change) }
 }
 
