@@ -38,7 +38,7 @@ test('shows each figure in its own currency, and a link to the setting for a mis
     invest_type: '货币型-普通货币',
   }
   const figures = overviewFigures({ ...fund, yield_per_10k: 0.48, yield_7d: 1.7621 })
-  expect(figures.map(({ text, unit = '' }) => text + unit)).toEqual([
+  expect(figures.map(({ text, sub }) => text + (sub?.text ?? ''))).toEqual([
     ...['¥913.00', '0.4800元 / 万份', '1.7621%近7日'],
   ])
 })

@@ -30,10 +30,10 @@ export interface OverviewFigure {
   /** Masked if the user hides amounts. */
   text: string
   tone: SignClass
-  /** Below the figure, e.g. its rate; also masked. */
+  /** The value in another currency; also masked. */
+  converted?: string
+  /** Below the figure: its rate or unit. Never masked. */
   sub?: { text: string; tone: SignClass }
-  /** The unit of a market figure, shown instead of `sub`. Never masked. */
-  unit?: string
   /** The figure is missing: the text says why, and opens the profit settings. */
   opensSettings?: boolean
 }
@@ -50,12 +50,12 @@ const dayLabel = ({ effective_date: day }: Asset) =>
   !day || day === getTodayString() ? '今日收益' : `${monthDayOf(day)} 收益`
 
 export function overviewFigures(asset: Asset): OverviewFigure[] {
-  const value = neutralFigure('持仓市值', marketValueText(asset), displayValueText(asset))
+  const value = { ...neutralFigure('持仓市值', marketValueText(asset)), converted: displayValueText(asset) }
   if (isMoneyMarketFund(asset)) {
     return [
       value,
-      { ...neutralFigure('万份收益', formatYieldPer10k(asset.yield_per_10k)), unit: '元 / 万份' },
-      { ...neutralFigure('七日年化', formatYield7d(asset.yield_7d)), unit: '近7日' },
+      neutralFigure('万份收益', formatYieldPer10k(asset.yield_per_10k), '元 / 万份'),
+      neutralFigure('七日年化', formatYield7d(asset.yield_7d), '近7日'),
     ]
   }
   const price = readFigure(asset.original_price)

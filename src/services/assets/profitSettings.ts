@@ -79,18 +79,19 @@ export interface ShownProfit {
   rate?: string
 }
 
-/** The colour depends on the profit, not on the rate. */
-export function shownProfit(kind: ProfitKind, asset: Asset): ShownProfit {
+/** The colour depends on the profit, not on the rate. `mask` hides amounts. */
+export function shownProfit(kind: ProfitKind, asset: Asset, mask = (text: string) => text): ShownProfit {
   if (kind === 'cost') {
     const currency = asset.position_currency || getAssetDisplayCurrency(asset)
     return {
-      text: formatSignedMoney(readFigure(asset.position_pnl), getCurrencySymbol(currency)),
+      text: mask(formatSignedMoney(readFigure(asset.position_pnl), getCurrencySymbol(currency))),
       tone: signClass(asset.position_pnl),
       rate: formatSignedPercent(asset.position_pnl_rate) || undefined,
     }
   }
   const { amount, currency } = pickMoney(asset, asset.cumulative_pnl_original, asset.cumulative_pnl)
-  return { text: formatSignedMoney(readFigure(amount), getCurrencySymbol(currency)), tone: signClass(amount) }
+  const text = mask(formatSignedMoney(readFigure(amount), getCurrencySymbol(currency)))
+  return { text, tone: signClass(amount) }
 }
 
 export const isComputed = (kind: ProfitKind, asset: Asset | undefined): boolean =>

@@ -6,7 +6,7 @@ import type { FlowAnalysis } from '@/api/assetHistory'
 import { useUserStore } from '@/stores/user'
 import BreakdownContent from './breakdown-content.vue'
 
-test('hides prices and rates of return with the amounts', async () => {
+test('hides prices with the amounts, but no rates of return', async () => {
   setActivePinia(createPinia())
   const analysis = {
     available: true,
@@ -24,6 +24,8 @@ test('hides prices and rates of return with the amounts', async () => {
   expect(shownNumbers().length).toBeGreaterThan(15)
   useUserStore().setHideAssets(true)
   await nextTick()
-  expect(shownNumbers().map((one) => one.text())).toEqual([])
+  expect(shownNumbers().map((one) => one.text())).toEqual([
+    ...['+25.00%', '+25.00%', '+12.00%', '当前持仓收益率+25.00%', '+25.00%'],
+  ])
   useUserStore().setHideAssets(false)
 })
