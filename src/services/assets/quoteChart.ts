@@ -216,7 +216,7 @@ function drawQuotes(
       yAxis: { scale: true, ...(cost && boundsAround([...points.map(({ value }) => value), cost.value])) },
       tooltip: readingTooltip(dates, (index) => {
         const value = values[index]
-        const text = value == null ? '暂无数据' : `净值 ${mask(symbol + formatPrice(value))}`
+        const text = value == null ? '暂无数据' : `净值 ${symbol}${formatPrice(value)}`
         return [text, ...tradeNotes(days.get(dates[index] ?? ''), currency, mask)]
       }),
     },

@@ -96,11 +96,13 @@ test("shows a baseline in the asset's currency, and its cost per unit with four 
   ])
 })
 
-test('masks all figures, including the price per unit', () => {
+test('masks all amounts and quantities, but no prices', () => {
   const open = [detailRows, baselineRows].flatMap((rowsOf) =>
     rowsOf({ ...buy, original_price: 5, remark: '加仓' }).filter(({ isOwn }) => !isOwn),
   )
-  expect(new Set(open.map(({ label }) => label))).toEqual(new Set(['归属日 · 净值日', '备注']))
+  expect(new Set(open.map(({ label }) => label))).toEqual(
+    new Set(['归属日 · 净值日', '价格/净值', '净值/价格', '备注']),
+  )
 })
 
 test('names everything that is deleted with a transaction', () => {

@@ -84,7 +84,7 @@ export function detailRows(entry: TransactionDetail, hidesNames = false): Detail
     dateRow(entry),
     ...amountRows(entry),
     ...unitRows(entry),
-    ...(price === undefined ? [] : [row('价格/净值', formatAmount(price, 4))]),
+    ...(price === undefined ? [] : [{ label: '价格/净值', text: formatAmount(price, 4) }]),
     ...(fee.value > 0 ? [row('手续费', moneyText(fee))] : []),
     ...netRows(entry, fee),
     ...remarkRows(entry, hidesNames),
@@ -104,7 +104,7 @@ export function baselineRows(entry: TransactionDetail, hidesNames = false): Deta
   return [
     // Custom assets have no units.
     ...(asset.is_custom ? [] : [row(getAssetUnit(asset.type).name, quantityText(entry))]),
-    ...(price === undefined ? [] : [row('净值/价格', formatAmount(price, 4))]),
+    ...(price === undefined ? [] : [{ label: '净值/价格', text: formatAmount(price, 4) }]),
     ...(amount.value > 0 ? [mainRow('金额（市值）', moneyText(amount))] : []),
     ...(cost
       ? [

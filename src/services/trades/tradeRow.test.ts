@@ -21,6 +21,7 @@ const fund: Transaction = {
   exchange_rate: 1,
 }
 const dollars = { original_currency: 'USD', exchange_rate: 7 }
+const joined = (...notes: string[]) => notes.filter(Boolean).join(' · ')
 
 test.each<[string, Partial<Transaction>, [number, string], [number, string]]>([
   ['in CNY', {}, [1502, 'CNY'], [2, 'CNY']],
@@ -80,8 +81,8 @@ test.each<[string, Partial<Transaction>, string]>([
     '买入 未能完成 | 单价 ¥1.5000 | ¥1,502.00 | 手续费 ¥2.00',
   ],
 ])('among those of one holding, %s', (_, change, text) => {
-  const { label, tags, details, amount, fee } = holdingRow({ ...fund, ...change })
-  expect([[label, ...tags].join(' '), details.join(' · '), amount, fee].join(' | ')).toBe(text)
+  const { label, tags, quantity, price, amount, fee } = holdingRow({ ...fund, ...change })
+  expect([[label, ...tags].join(' '), joined(quantity, price), amount, fee].join(' | ')).toBe(text)
 })
 
 test.each<[Partial<Transaction>, string]>([
@@ -96,6 +97,6 @@ test.each<[Partial<Transaction>, string]>([
   ],
   [{ type: 'dividend', sub_type: 'cash' }, 'badge-dividend 分红 现金 |  | 手续费 ¥2.00'],
 ])('among those of all holdings, %o', (change, text) => {
-  const { badge, label, tags, details, fee } = recordRow({ ...fund, ...change })
-  expect([[badge, label, ...tags].join(' '), details.join(' · '), fee].join(' | ')).toBe(text)
+  const { badge, label, tags, quantity, price, fee } = recordRow({ ...fund, ...change })
+  expect([[badge, label, ...tags].join(' '), joined(quantity, price), fee].join(' | ')).toBe(text)
 })

@@ -15,8 +15,9 @@ export interface TradeRow {
   badge: string
   label: string
   tags: string[]
-  /** Quantity and price; empty for a cash dividend. */
-  details: string[]
+  quantity: string
+  /** Never masked. */
+  price: string
   amount: string
   /** Below the amount; empty without a fee. */
   fee: string
@@ -26,9 +27,11 @@ export const isBaselineType = (type: string) => type === 'initial' || type === '
 export const isCashDividend = ({ type, sub_type }: Transaction) => type === 'dividend' && sub_type === 'cash'
 
 const unitOf = (entry: Transaction) => getAssetUnit(entry.asset_type).per
-const priceText = ({ original_price, price, original_currency }: Transaction) =>
-  formatMoney(original_price || price || 0, original_price ? original_currency : 'CNY', 4)
-const hasPrice = ({ original_price, price }: Transaction) => Number(original_price || price) > 0
+function priceText(entry: Transaction): string {
+  const { original_price: own, price, original_currency } = entry
+  if (isCashDividend(entry) || !(Number(own || price) > 0)) return ''
+  return `单价 ${formatMoney(own || price, own ? original_currency : 'CNY', 4)}`
+}
 
 function feeText(entry: Transaction): string {
   const fee = tradeFee(entry)
@@ -39,6 +42,7 @@ function feeText(entry: Transaction): string {
 export function holdingRow(entry: Transaction): TradeRow {
   const { type, sub_type, is_simple, is_pending, failure_reason } = entry
   const isDividend = type === 'dividend'
+  const units = unitsOf(entry)
   const tags: string[] = []
   if (!isDividend && sub_type) tags.push(transactionSubTypeLabels[sub_type] ?? sub_type)
   if (is_pending) tags.push(failure_reason ? '未能完成' : entry.nav_ready ? '可补全' : '等净值')
@@ -46,7 +50,8 @@ export function holdingRow(entry: Transaction): TradeRow {
     badge: getTransactionBadgeClass(type, sub_type),
     label: isDividend ? dividendLabel(sub_type) : getTransactionTypeLabel(type),
     tags,
-    details: is_simple ? ['--'] : holdingDetails(entry),
+    quantity: is_simple ? '--' : units > 0 ? unitsText(units, entry.asset_type) : '',
+    price: is_simple ? '' : priceText(entry),
     amount: is_pending ? pendingAmount(entry) : amountText(entry),
     fee: feeText(entry),
   }
@@ -56,17 +61,11 @@ export function holdingRow(entry: Transaction): TradeRow {
 export const remarkOf = ({ remark, linked_role }: Transaction, hidesNames: boolean) =>
   hidesNames && linked_role === 'counterpart' ? '' : readCorrection(remark).note
 
-/** The units for a row's details; 0 for sale orders and adjustments, whose units are shown in place of the amount. */
-const unitsOf = ({ type, is_pending, quantity }: Transaction) =>
-  type === 'adjustment' || (is_pending && type === 'sell') ? 0 : Number(quantity) || 0
-
-function holdingDetails(entry: Transaction): string[] {
-  if (isCashDividend(entry)) return []
-  const quantity = unitsOf(entry)
-  return [
-    ...(quantity > 0 ? [unitsText(quantity, entry.asset_type)] : []),
-    ...(hasPrice(entry) ? [`单价 ${priceText(entry)}`] : []),
-  ]
+/** The units below a row's title; 0 for cash dividends, and if they are shown in place of the amount. */
+function unitsOf(entry: Transaction): number {
+  const { type, is_pending, quantity } = entry
+  const isAmount = type === 'adjustment' || (is_pending && type === 'sell')
+  return isAmount || isCashDividend(entry) ? 0 : Number(quantity) || 0
 }
 
 /** An adjustment moves no money, so its quantity is shown. */
@@ -101,16 +100,13 @@ const recordSubTypes: Record<string, string> = { ...transactionSubTypeLabels, re
 export function recordRow(entry: Transaction): TradeRow {
   const { type, sub_type } = entry
   const group = entry.type_group ?? groups[type] ?? 'other'
-  const quantity = unitsOf(entry)
-  const details = [
-    ...(quantity > 0 ? [`${formatAmount(quantity, 4)} ${unitOf(entry)}`] : []),
-    ...(hasPrice(entry) ? [`单价 ${priceText(entry)}`] : []),
-  ]
+  const units = unitsOf(entry)
   return {
     badge: `badge-${group}`,
     label: group === 'other' ? (otherLabels[type] ?? getTransactionTypeLabel(type)) : groupLabels[group],
     tags: sub_type ? [recordSubTypes[sub_type] ?? sub_type] : [],
-    details: isCashDividend(entry) ? [] : details,
+    quantity: units > 0 ? `${formatAmount(units, 4)} ${unitOf(entry)}` : '',
+    price: priceText(entry),
     amount: amountText(entry),
     fee: feeText(entry),
   }
