@@ -269,6 +269,26 @@ describe('pies and rings', () => {
     expect(label(type, entry, context)).toBe(text)
   })
 
+  test('draw the labels of narrow slices beside the ring', () => {
+    const data = [5.5, 1.3, 0.9, 92.3].map((value) => ({ name: '', value }))
+    const chart = init(null, null, { renderer: 'svg', ssr: true, width: 360, height: 176 })
+    chart.setOption({ ...build('ring', { data }) })
+    const labels = chart
+      .renderToSVGString()
+      .matchAll(/anchor="(\w+)"[^>]*translate\((\S+) (\S+)\)[^>]*>[^<]*%</g)
+    const center = { x: 180, y: 88 }
+    const radius = 66
+    const labelWidth = 30
+    const distances = Array.from(labels, ([, anchor, x, y]) => {
+      const left = anchor === 'end' ? Number(x) - labelWidth : Number(x)
+      const nearest = Math.min(Math.max(center.x, left), left + labelWidth)
+      return Math.hypot(nearest - center.x, Number(y) - center.y)
+    })
+    expect(distances).toHaveLength(4)
+    expect(Math.min(...distances)).toBeGreaterThan(radius)
+    chart.dispose()
+  })
+
   test('show no shares if all values are 0', () => {
     const zeros = ['甲', '乙'].map((name) => ({ name, value: 0 }))
     expect(build('ring', { data: zeros }).series[0]?.data).toEqual([])

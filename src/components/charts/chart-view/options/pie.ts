@@ -10,8 +10,11 @@ interface LabelEntry extends Pick<TooltipEntry, 'percent' | 'data'> {
   value: number
 }
 
-/** Aligns the labels of each side, clear of the sectors. Amounts wrap instead of being cut off. */
-const outsideLabel = { position: 'outer', alignTo: 'labelLine', bleedMargin: 0, overflow: 'break' }
+/**
+ * Aligns the labels with the edges of the chart. Beside the ends of their lines, the labels of narrow slices next to a
+ * wide one would lie on its sector. Amounts wrap instead of being cut off.
+ */
+const outsideLabel = { position: 'outer', alignTo: 'edge', edgeDistance: 0, overflow: 'break' }
 const labelLine = { show: true, length: 8, length2: 6, smooth: true }
 const emphasisItem = { shadowBlur: 10, shadowOffsetX: 0, shadowColor: 'rgba(0, 0, 0, 0.2)' }
 
