@@ -72,3 +72,28 @@ test("visible texts don't move while the rest of a page loads, also on the first
     await journey.end()
   }
 })
+
+test("a form's rows don't move while the app looks for an identical transaction", async () => {
+  const badDays = 'slow 1500 /transactions/check-same-day'
+  const journey = await startJourney({ today: '2026-12-22', badDays })
+  try {
+    const { page } = journey
+    await journey.signIn()
+    const holdings = await ask<{ id: string; code: string }[]>(page, '/assets/')
+    const holding = holdings.find(({ code }) => code === '980101')
+    await journey.open(`subpages/transaction/record/record?assetId=${holding?.id}`)
+    const units = page.getByPlaceholder('请输入买入份额')
+    const hint = page.getByText('检测中')
+    const typeAndWait = async (text: string) => {
+      await units.fill(text)
+      await hint.waitFor()
+      await hint.waitFor({ state: 'detached' })
+    }
+    await typeAndWait('2000')
+    await page.evaluate(watchTexts)
+    await typeAndWait('3000')
+    expect(await page.evaluate(() => (window as unknown as { moves: string[] }).moves)).toEqual([])
+  } finally {
+    await journey.end()
+  }
+})
