@@ -35,3 +35,13 @@ test('from the profit of all years to a single day and its parts, and back to th
   await detail.getByRole('button', { name: '返回' }).click()
   await calendar.getByText('2026年12月').waitFor()
 })
+
+test('the profit chart gets narrower when a tablet is turned upright', async () => {
+  const { page } = journey
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await journey.open('pages/analysis/index')
+  const chart = page.locator('.profit-trend canvas')
+  await chart.waitFor()
+  await page.setViewportSize({ width: 768, height: 1024 })
+  await expect.poll(async () => (await chart.boundingBox())?.width).toBeLessThan(768)
+})
