@@ -45,3 +45,17 @@ test('the profit chart gets narrower when a tablet is turned upright', async () 
   await page.setViewportSize({ width: 768, height: 1024 })
   await expect.poll(async () => (await chart.boundingBox())?.width).toBeLessThan(768)
 })
+
+test('the chosen time range is still in view after the phone was turned and turned back', async () => {
+  const { page } = journey
+  await journey.open('pages/analysis/index')
+  const range = page.getByRole('tab', { name: '近10年' })
+  await range.click()
+  for (const [width, height] of [
+    [844, 390],
+    [390, 844],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    await expect.poll(async () => (await range.boundingBox())?.x).toBeLessThan(width - 40)
+  }
+})
