@@ -206,3 +206,15 @@ test('a double tap deletes once, and opens nothing below', async () => {
   expect(responses).toEqual([200])
   await isOnTop('pages/portfolio/portfolio')
 })
+
+test('the title stays below the status bar, which appears when the phone is turned upright', async () => {
+  journey = await startJourney({ width: 844, height: 390 })
+  await journey.signIn()
+  await journey.open(settings)
+  const title = page(settings).getByRole('heading', { level: 1 })
+  await title.waitFor()
+  const session = await journey.page.context().newCDPSession(journey.page)
+  await session.send('Emulation.setSafeAreaInsetsOverride', { insets: { top: 47 } })
+  await journey.page.setViewportSize({ width: 390, height: 844 })
+  await expect.poll(async () => (await title.boundingBox())?.y).toBeGreaterThanOrEqual(47)
+})
