@@ -100,8 +100,8 @@ const day = { pnl_mode: 'live', updated_count: 7, total_count: 10 } as TodayProf
 test.each<[Partial<TodayProfitRanking>, object]>([
   [{ pending_no_baseline_count: 3 }, { label: '更新已完成', count: '已更新 7/10', explains: false }],
   [{}, { label: '持续更新中', explains: false }],
-  // Some funds have no price yet.
-  [{ pnl_mode: 'settled' }, { label: '持续更新中', explains: true }],
+  // The day's figures are final, although some funds got no price.
+  [{ pnl_mode: 'settled' }, { label: '更新已完成', explains: true }],
   [
     { total_count: 0, updated_count: 0 },
     { label: '更新已完成', count: '', explains: false },

@@ -9,7 +9,7 @@ export function todayTitle(ranking?: Partial<TodayProfitRanking>): string {
 /** How many holdings have today's profit. Those added today won't get one. */
 export function todayProgress(ranking: TodayProfitRanking) {
   const { pnl_mode, updated_count: updated = 0, total_count: total = 0 } = ranking
-  const isUpdating = updated + (ranking.pending_no_baseline_count ?? 0) < total
+  const isUpdating = pnl_mode === 'live' && updated + (ranking.pending_no_baseline_count ?? 0) < total
   return {
     isUpdating,
     label: isUpdating ? '持续更新中' : '更新已完成',
