@@ -15,7 +15,6 @@ export interface DetailRow {
   label: string
   text: string
   isOwn?: boolean
-  isMain?: boolean
 }
 
 const row = (label: string, text: string): DetailRow => ({ label, text, isOwn: true })
@@ -24,8 +23,6 @@ export function detailTypeLabel({ type, sub_type }: Pick<TransactionDetail, 'typ
   if (type === 'dividend') return dividendLabel(sub_type)
   return isBaselineType(type) ? '基准点' : getTransactionTypeLabel(type)
 }
-
-const mainRow = (label: string, text: string): DetailRow => ({ ...row(label, text), isMain: true })
 
 const quantityText = ({ quantity, asset_info: { type, unit } }: TransactionDetail) =>
   `${formatQuantity(quantity || 0, { type })} ${getAssetUnit(type, unit).per}`
@@ -46,18 +43,18 @@ function amountRows(entry: TransactionDetail): DetailRow[] {
   if (entry.type === 'adjustment') {
     const { total } = readCorrection(entry.remark)
     return [
-      ...(actual.value || total !== undefined ? [mainRow('金额', moneyText(actual))] : []),
+      ...(actual.value || total !== undefined ? [row('金额', moneyText(actual))] : []),
       ...(total === undefined ? [] : [row('修正后总资产', moneyText({ ...actual, value: total }))]),
     ]
   }
-  if (entry.type !== 'dividend') return [mainRow('金额', moneyText(actual))]
-  if (entry.sub_type === 'reinvest') return [mainRow('分红总额', moneyText(actual))]
+  if (entry.type !== 'dividend') return [row('金额', moneyText(actual))]
+  if (entry.sub_type === 'reinvest') return [row('分红总额', moneyText(actual))]
   const gross = { ...actual, value: grossAmountIn(entry, actual.currency) || actual.value }
   const tax = { ...actual, value: Math.max(0, gross.value - actual.value) }
   return [
     row('分红总额（应得）', moneyText(gross)),
     row('红利税', moneyText(tax)),
-    mainRow('实际到账', moneyText(actual)),
+    row('实际到账', moneyText(actual)),
   ]
 }
 
@@ -66,7 +63,7 @@ function unitRows(entry: TransactionDetail): DetailRow[] {
   const units = Number(entry.quantity) || 0
   const { name } = getAssetUnit(entry.asset_info.type)
   if (entry.type !== 'adjustment') return units > 0 ? [row(name, quantityText(entry))] : []
-  return units ? [mainRow(name, (units > 0 ? '+' : '') + quantityText(entry))] : []
+  return units ? [row(name, (units > 0 ? '+' : '') + quantityText(entry))] : []
 }
 
 /** The amount without the fee, if both have the same currency. */
@@ -105,7 +102,7 @@ export function baselineRows(entry: TransactionDetail, hidesNames = false): Deta
     // Custom assets have no units.
     ...(asset.is_custom ? [] : [row(getAssetUnit(asset.type).name, quantityText(entry))]),
     ...(price === undefined ? [] : [{ label: '净值/价格', text: formatAmount(price, 4) }]),
-    ...(amount.value > 0 ? [mainRow('金额（市值）', moneyText(amount))] : []),
+    ...(amount.value > 0 ? [row('金额（市值）', moneyText(amount))] : []),
     ...(cost
       ? [
           row('单位成本', money(cost.original_cost_price_at_anchor, 4)),
