@@ -85,9 +85,9 @@ test.each(['CNY', 'USD'])('all parts of each chart in %s equal its total, down t
   expect(sum([all!.system_amount!, all!.custom_amount!])).toBe(home.totalAssets)
   const { overview, equity } = modules
   const rings: [string, AllocationSlice[], number][] = [
-    ['overview-category', overview.categories!, home.totalAssets!],
-    ['overview-market', overview.markets!, home.totalAssets!],
-    ['overview-risk', overview.risks!, home.totalAssets!],
+    ['overview-category', overview.categories!, overview.source_split!.category!.total_amount!],
+    ['overview-market', overview.markets!, overview.source_split!.market!.total_amount!],
+    ['overview-risk', overview.risks!, overview.source_split!.risk!.total_amount!],
   ]
   const look = equityLookThrough(account, 'sw')
   rings.push(['equity-industry', look.industries!, look.summary.penetrated_amount!])

@@ -1,7 +1,6 @@
 import type { AllocationOverview, AllocationSlice, SourceSplit } from '../../../src/api/allocation'
 import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import { unclassified } from '../charts/parts'
 import { mainCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { totalOf } from '../totals'
@@ -22,15 +21,10 @@ const colors = [
   ...['#5B8FF9', '#5AD8A6', '#F6BD16', '#E8684A', '#6DC8EC', '#9270CA', '#FF9D4D', '#269A99'],
   ...['#FF99C3', '#A0D911'],
 ]
-const unsetColor = '#C0C4CC'
 export const colorAt = (index: number) => colors[index % colors.length]!
-
-/** The slice for assets without a category, market or risk level. It comes last, as in the user's own charts. */
-const unset = { key: 'unset', name: unclassified }
 
 function sliceOf(owned: Owned, by: Distribution): { key: string; name: string } {
   const value = owned[by]
-  if (!value) return unset
   if (by !== 'category') return { key: value, name: value }
   return classes.find(({ unites }) => unites.includes(value)) ?? otherClass
 }
@@ -42,14 +36,15 @@ export interface Slice {
   value: Owned['value']
 }
 
+/** Excludes assets without the attribute. */
 export function slicesBy(owned: Owned[], by: Distribution): Slice[] {
-  const isLast = ({ key }: Slice) => Number(key === unset.key)
-  return [...groupBy(owned, (one) => sliceOf(one, by).key)]
+  const classified = owned.filter((one) => one[by])
+  return [...groupBy(classified, (one) => sliceOf(one, by).key)]
     .map(([key, parts]) => {
       const sorted = parts.sort(largestFirst)
       return { key, name: sliceOf(parts[0]!, by).name, parts: sorted, value: totalOf(parts) }
     })
-    .sort((one, other) => isLast(one) - isLast(other) || largestFirst(one, other))
+    .sort(largestFirst)
 }
 
 /** E.g. "占总资产 12.5%". */
@@ -62,7 +57,7 @@ const sliceRecords = (wealth: Wealth, slices: Slice[]): AllocationSlice[] =>
   slices.map(({ key, name, value }, index) => ({
     key,
     name,
-    color: key === unset.key ? unsetColor : colorAt(index),
+    color: colorAt(index),
     ratio: ratioOf(wealth, value.cny),
     value: value.cny,
     display_value: value.display,
