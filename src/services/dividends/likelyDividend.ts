@@ -1,16 +1,11 @@
 import { daysBetween } from '@/api/days'
 import type { DividendEvent, DividendShare } from '@/api/dividends'
 
-/**
- * Up to these relative differences between their amounts, a typed dividend is probably (`likely`) or certainly
- * (`sure`) the due one.
- */
-const likely = 0.5
-const sure = 0.01
+/** Up to this relative difference between their amounts, a typed dividend is probably the due one. */
+const maxDifference = 0.5
 
 /**
- * Finds a known dividend that may be the typed one, so that the user can be asked. Unrecorded dividends take
- * precedence; if the amount of one is almost equal, the backend recognises it without a question. Dividends that the
+ * Finds the known dividend that the typed one probably is. Unrecorded dividends take precedence. Dividends that the
  * user recorded by hand are ignored.
  */
 export function likelyDividend(
@@ -22,10 +17,12 @@ export function likelyDividend(
       daysBetween(typed.date, ex_date) <= 10 && daysBetween(pay_date || ex_date, typed.date) <= 20
     const share = sub_holdings.find(({ asset_id }) => asset_id === typed.asset_id)
     if (!isNear || !share || (is_manual && share.has_recorded)) return []
-    const gap = Math.abs(typed.amount / share.settled_earned - 1)
-    return gap < likely ? { ex_date, share, gap, isKnown: gap <= sure && !is_manual } : []
+    const difference = Math.abs(typed.amount / share.settled_earned - 1)
+    return difference < maxDifference ? { ex_date, share, difference } : []
   })
   const missing = candidates.filter(({ share }) => !share.has_recorded)
-  const [nearest] = (missing.length ? missing : candidates).sort((one, other) => one.gap - other.gap)
-  return nearest && (nearest.share.has_recorded || !nearest.isKnown) ? nearest : undefined
+  const [nearest] = (missing.length ? missing : candidates).sort(
+    (one, other) => one.difference - other.difference,
+  )
+  return nearest
 }

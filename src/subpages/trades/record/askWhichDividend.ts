@@ -7,8 +7,8 @@ import { call } from '@/utils/call'
 import { formatMoney } from '@/utils/format'
 
 /**
- * A typed dividend may be the same as an announced, unrecorded or recorded one. Asks the user, and returns the form
- * to continue with; undefined if the user cancels.
+ * A typed dividend may be the same as a known one. Links it to an unrecorded one, and asks the user about a recorded
+ * one. Returns the form to continue with; undefined if the dividend is already recorded or the user cancels.
  */
 export async function askWhichDividend(
   draft: RecordForm,
@@ -21,11 +21,11 @@ export async function askWhichDividend(
   const likely = brief && likelyDividend([...brief.unrecorded, ...brief.upcoming, ...brief.recent], typed)
   if (!likely) return draft
   const { ex_date, share } = likely
+  if (!share.has_recorded) return { ...draft, dividendId: share.dividend_id }
   const money = mask(formatMoney(share.settled_earned, getAssetDisplayCurrency(draft.asset)))
   const choice = await showActionSheet(
-    [share.has_recorded ? '就是那一笔，不再记录' : '就是那一笔', '是另一笔分红'],
-    `${ex_date} 有一笔 ${money} 的分红${share.has_recorded ? '已经记过账' : '还没有记账'}`,
+    ['就是那一笔，不再记录', '是另一笔分红'],
+    `${ex_date} 有一笔 ${money} 的分红已经记过账`,
   )
-  if (choice < 0 || (choice === 0 && share.has_recorded)) return undefined
-  return { ...draft, dividendId: choice === 0 ? share.dividend_id : 'own' }
+  return choice === 1 ? { ...draft, dividendId: 'own' } : undefined
 }

@@ -301,12 +301,11 @@ test('records a dividend of a closed position in cash, and refuses a much later 
 })
 
 test.each([
-  ['the one that is missing', [0], [false, 1]],
-  ['another one', [1], [true, 2]],
-  ['the missing one, which is on record when it is typed again', [0, 0], [false, 1]],
+  ['is the same', 0, 1],
+  ['is another one', 1, 2],
 ])(
-  'asks about a typed dividend that resembles one in the market data: %s',
-  async (_, selections, expected) => {
+  'a typed dividend is the unrecorded one from the market data; asks if it is typed again: %s',
+  async (_, selection, count) => {
     const first = {
       first_tx_date: '2026-02-02',
       first_tx_price: 1,
@@ -321,26 +320,29 @@ test.each([
     }
     const { id } = await call(createAsset, { body: body as never })
     vi.setSystemTime(new Date('2026-03-12T12:00:00+08:00'))
-    for (const [turn, selection] of selections.entries()) {
-      if (turn) page.unmount()
+    const typeDividend = async (amount: string) => {
       page = await openPage(`subpages/transaction/record/record?assetId=${id}`, Record)
       await settle()
       await press('分红')
-      await type('分红总额', '100')
+      await type('分红总额', amount)
       await press('预览')
       await settle()
       submitButton()!.click()
       await settle()
-      const standing = turn
-        ? /^2026-03-10 有一笔 ¥100\.00 的分红已经记过账$/
-        : /^2026-03-10 .* ¥1\d\d\.\d\d 的分红还没有记账$/
-      expect(openLayers.actionSheet?.title).toMatch(standing)
-      openLayers.actionSheet!.close(selection)
-      await settle()
     }
-    const { upcoming, recent } = await call(getDividendBrief)
-    const isMissing = upcoming.some(({ sub_holdings }) => !sub_holdings[0]!.has_recorded)
-    expect([isMissing, upcoming.length + recent.length]).toEqual(expected)
+    const known = async () => {
+      const { upcoming, recent } = await call(getDividendBrief)
+      return [...upcoming, ...recent].map(({ sub_holdings }) => sub_holdings[0]!.has_recorded)
+    }
+    await typeDividend('100')
+    expect(openLayers.actionSheet).toBeUndefined()
+    expect(await known()).toEqual([true])
+    page.unmount()
+    await typeDividend('90')
+    expect(openLayers.actionSheet?.title).toBe('2026-03-10 有一笔 ¥100.00 的分红已经记过账')
+    openLayers.actionSheet!.close(selection)
+    await settle()
+    expect(await known()).toEqual(Array.from({ length: count }, () => true))
   },
 )
 
