@@ -82,18 +82,21 @@ test('masks the names of portfolios in the filter, too, except "all"', () => {
   expect(portfolioChoices(portfolios, () => '*')).toEqual([everything, hidden])
 })
 
-test('each ranking begins with its largest or smallest figure, for gains and losses', () => {
-  const rows = (...figures: number[]) =>
-    figures.map((pnl) => ({ id: `${pnl}`, name: '', pnl, display_pnl: -pnl }))
-  const lists = { profit_top: rows(500, 300, 100), loss_top: rows(-100, -50, -10) }
-  const arranged = (kind: 'holding' | 'cumulative', index: number) => {
-    const { profit_top, loss_top } = arrangeRanking(lists, rankOrders[kind][index]!, kind)
-    return [...profit_top, ...loss_top].map(({ pnl }) => pnl)
+test.each([
+  ['holding', '按金额降序', [500, 100, -50, -10]],
+  ['holding', '按金额升序', [100, 500, -10, -50]],
+  ['cumulative', '按金额降序', [500, 100, -10, -50]],
+  ['cumulative', '按金额升序', [100, 500, -50, -10]],
+  ['annual', '按年化降序', [100, 500, -50, -10]],
+] as const)('sorts the gains and losses of the %s ranking: %s', (kind, label, sorted) => {
+  const ranked = (pnl: number, xirr: number) => ({ id: '', name: '', pnl, xirr })
+  const lists = {
+    profit_top: [ranked(500, 0.1), ranked(100, 0.2)],
+    loss_top: [ranked(-50, -0.1), ranked(-10, -0.2)],
   }
-  expect(arranged('holding', 0)).toEqual([500, 300, 100, -100, -50, -10])
-  expect(arranged('holding', 1)).toEqual([100, 300, 500, -10, -50, -100])
-  expect(arranged('cumulative', 0)).toEqual([500, 300, 100, -100, -50, -10])
-  expect(arranged('cumulative', 1)).toEqual([100, 300, 500, -10, -50, -100])
+  const order = rankOrders[kind].find((one) => one.label === label)!
+  const { profit_top, loss_top } = arrangeRanking(lists, order, kind)
+  expect([...profit_top, ...loss_top].map(({ pnl }) => pnl)).toEqual(sorted)
 })
 
 const day = { pnl_mode: 'live', updated_count: 7, total_count: 10 } as TodayProfitRanking

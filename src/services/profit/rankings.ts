@@ -64,7 +64,10 @@ export const rankOrders: Record<RankedKind, RankOrder[]> = {
 
 type Lists = Pick<Ranking<Ranked>, 'profit_top' | 'loss_top'>
 
-/** Sorts both lists, largest or smallest figure first. Rankings sorted by the backend are only reversed. */
+/**
+ * Sorts both lists by the signed figure: the descending order begins with the largest gain and the smallest loss.
+ * Rankings sorted by the backend are only reversed.
+ */
 export function arrangeRanking(
   { profit_top, loss_top }: Lists,
   { by, descending }: RankOrder,
@@ -76,8 +79,7 @@ export function arrangeRanking(
       ? { profit_top, loss_top }
       : { profit_top: [...profit_top].reverse(), loss_top: [...loss_top].reverse() }
   }
-  const figure = (row: Ranked) =>
-    Math.abs((kind === 'annual' ? readFigure(row.xirr) : shownProfit(row, currency)) ?? 0)
+  const figure = (row: Ranked) => (kind === 'annual' ? readFigure(row.xirr) : shownProfit(row, currency)) ?? 0
   const sorted = (rows: Ranked[]) =>
     [...rows].sort((one, other) => (figure(other) - figure(one)) * (descending ? 1 : -1))
   return { profit_top: sorted(profit_top), loss_top: sorted(loss_top) }
