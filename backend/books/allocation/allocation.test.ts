@@ -148,6 +148,20 @@ test('all assets in the total have a class, and an overdrawn account reduces the
   ])
 })
 
+test("a fund from the user's own file is in every chart, although its attributes are unknown", () => {
+  const knownPrices = [{ date: '2026-12-21', price: 2 }]
+  const fund = { id: 'own-1', code: '000834', name: '稳健', currency: 'CNY', knownPrices }
+  addListed(account.book.saveFund(fund).id, 1000)
+  addCustom('借款', 5000)
+  const { categories, markets, risks, uncovered } = allocationOverview(account)
+  for (const slices of [categories, markets, risks])
+    expect(slices).toMatchObject([{ name: '其他', value: 2000 }])
+  expect(uncovered).toMatchObject([{ value: 5000 }])
+  expect(assetBreakdown(account, 'overview-market', '').groups).toMatchObject([
+    { name: '其他', included_tags: [], items: [{ name: '稳健' }] },
+  ])
+})
+
 test('the share of equity refers to listed assets, and on its own page to all assets', () => {
   addListed('a-609101', 1000)
   addCustom('存单', 1000 * prices('a-609101'), { custom_asset_category: '现金类' })

@@ -7,7 +7,8 @@ import { totalOf } from '../totals'
 import { wealthOf, type Wealth } from '../wealth'
 import { allOwned, largestFirst, partOf, type Owned } from './ownedAssets'
 
-export type Distribution = 'category' | 'market' | 'risk'
+const distributions = ['category', 'market', 'risk'] as const
+export type Distribution = (typeof distributions)[number]
 
 /** Classes that combine several categories. All other categories form one class. */
 const classes = [
@@ -23,8 +24,11 @@ const colors = [
 ]
 export const colorAt = (index: number) => colors[index % colors.length]!
 
+/** Listed assets are always included, others only if they have the attribute. */
+const isIncluded = (owned: Owned, by: Distribution) => Boolean(owned.instrument || owned[by])
+
 function sliceOf(owned: Owned, by: Distribution): { key: string; name: string } {
-  const value = owned[by]
+  const value = owned[by] || otherClass.name
   if (by !== 'category') return { key: value, name: value }
   return classes.find(({ unites }) => unites.includes(value)) ?? otherClass
 }
@@ -36,10 +40,9 @@ export interface Slice {
   value: Owned['value']
 }
 
-/** Excludes assets without the attribute. */
 export function slicesBy(owned: Owned[], by: Distribution): Slice[] {
-  const classified = owned.filter((one) => one[by])
-  return [...groupBy(classified, (one) => sliceOf(one, by).key)]
+  const included = owned.filter((one) => isIncluded(one, by))
+  return [...groupBy(included, (one) => sliceOf(one, by).key)]
     .map(([key, parts]) => {
       const sorted = parts.sort(largestFirst)
       return { key, name: sliceOf(parts[0]!, by).name, parts: sorted, value: totalOf(parts) }
@@ -85,13 +88,13 @@ function sourceSplit(owned: Owned[]): SourceSplit {
 }
 
 export const splitBy = (owned: Owned[], by: Distribution): SourceSplit =>
-  sourceSplit(owned.filter((one) => one[by]))
+  sourceSplit(owned.filter((one) => isIncluded(one, by)))
 
 export function allocationOverview(account: Account): AllocationOverview {
   const currency = mainCurrency(account)
   const wealth = wealthOf(account, currency)
   const owned = allOwned(account, currency)
-  const uncovered = owned.filter(({ category, market, risk }) => !category && !market && !risk)
+  const uncovered = owned.filter((one) => !distributions.some((by) => isIncluded(one, by)))
   const total = totalOf(owned)
   const rest = totalOf(uncovered)
   const analyzed = totalOf(owned.filter((one) => !uncovered.includes(one)))

@@ -67,7 +67,7 @@ export function assetBreakdown(account: Account, type: string, key: string): Ass
     display_total_amount: total.display,
     ratio_label: shareLabel('总资产', ratioOf(wealthOf(account, currency), total.cny)),
     groups: slices.map(({ parts, value, ...slice }) => {
-      const tags = [...new Set(parts.map((one) => one[by]))]
+      const tags = [...new Set(parts.flatMap((one) => one[by] || []))]
       return {
         ...slice,
         included_tags: String(tags) === slice.name ? [] : tags,
