@@ -19,8 +19,11 @@ export function bookDueEntries(account: Account): number {
   account.transaction(() => linkDividends(account))
   executeWaiting(account)
   let count = 0
+  let day = ''
   for (let due = firstDue(account); due; due = firstDue(account)) {
-    remindUntil(account, shiftDays(due.date, -1))
+    // Once per day: searching for reminders takes longer than booking an entry.
+    if (due.date !== day) remindUntil(account, shiftDays(due.date, -1))
+    day = due.date
     account.transaction(due.book)
     count += 1
   }

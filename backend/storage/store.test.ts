@@ -15,8 +15,12 @@ afterEach(() => rmSync(folder, { recursive: true }))
 
 test('replaced documents keep their order, belong to one owner, and a failed transaction changes nothing', () => {
   const store = openStore(':memory:')
+  store.put('portfolios', 'ann', 'gone', { name: 'removed' })
   store.put('portfolios', 'ann', 'a', { name: 'first' })
+  // From here on, writes must also change the cached list.
+  expect(store.list('portfolios', 'ann')).toHaveLength(2)
   store.put('portfolios', 'ann', 'b', { name: 'second' })
+  expect(store.remove('portfolios', 'ann', 'gone')).toBe(true)
   store.put('portfolios', 'ben', 'c', { name: 'his' })
   store.put('portfolios', 'ann', 'a', { name: 'renamed' })
   expect(store.list('portfolios', 'ann')).toEqual([{ name: 'renamed' }, { name: 'second' }])

@@ -58,8 +58,8 @@ export function openStore(file: string): Store {
   const key = 'collection = ? AND owner = ? AND id = ?'
   const select = database.prepare(`SELECT doc FROM documents WHERE ${key}`).pluck()
   const selectAll = database
-    .prepare('SELECT doc FROM documents WHERE collection = ? AND owner = ? ORDER BY position')
-    .pluck()
+    .prepare('SELECT id, doc FROM documents WHERE collection = ? AND owner = ? ORDER BY position')
+    .raw()
   const selectEverybodys = database
     .prepare('SELECT doc FROM documents WHERE collection = ? ORDER BY position')
     .pluck()
@@ -88,13 +88,12 @@ export function openStore(file: string): Store {
 
   let writes = 0
   let revision = 0
-  /** The cache of `list`, cleared by writes. */
-  const lists = new Map<string, unknown[]>()
-  const nameOf = (collection: string, owner: string) => `${collection} ${owner}`
-  function onWrite(collection: string, owner: string) {
-    lists.delete(nameOf(collection, owner))
-    writes += 1
-  }
+  /**
+   * The cache of `list`, by id. Writes update it: when many entries are due, e.g. after a holiday, reading the whole
+   * list again for each would take seconds.
+   */
+  const lists = new Map<string, Map<string, unknown>>()
+  const cachedList = (collection: string, owner: string) => lists.get(`${collection} ${owner}`)
   function clearCaches() {
     lists.clear()
     writes += 1
@@ -118,13 +117,13 @@ export function openStore(file: string): Store {
       return text === undefined ? undefined : (JSON.parse(text) as T)
     },
     list<T>(collection: string, owner: string) {
-      const name = nameOf(collection, owner)
-      let cached = lists.get(name)
+      let cached = cachedList(collection, owner)
       if (!cached) {
-        cached = (selectAll.all(collection, owner) as string[]).map((text) => deepFreeze(JSON.parse(text)))
-        lists.set(name, cached)
+        const rows = selectAll.all(collection, owner) as [id: string, text: string][]
+        cached = new Map(rows.map(([id, text]) => [id, deepFreeze(JSON.parse(text))]))
+        lists.set(`${collection} ${owner}`, cached)
       }
-      return [...cached] as T[]
+      return [...cached.values()] as T[]
     },
     listAll<T>(collection: string) {
       return (selectEverybodys.all(collection) as string[]).map((text) => JSON.parse(text) as T)
@@ -138,16 +137,19 @@ export function openStore(file: string): Store {
       })),
     ownerOf: (collection, id) => selectOwner.get(collection, id) as string | undefined,
     put(collection, owner, id, doc) {
-      upsert.run(collection, owner, id, JSON.stringify(doc))
-      onWrite(collection, owner)
+      const text = JSON.stringify(doc)
+      upsert.run(collection, owner, id, text)
+      cachedList(collection, owner)?.set(id, deepFreeze(JSON.parse(text)))
+      writes += 1
     },
     remove(collection, owner, id) {
       const removed = deleteOne.run(collection, owner, id).changes > 0
-      if (removed) onWrite(collection, owner)
+      cachedList(collection, owner)?.delete(id)
+      if (removed) writes += 1
       return removed
     },
     removeOthers(collection, owner, id) {
-      if (deleteOthers.run(collection, owner, id).changes > 0) onWrite(collection, owner)
+      if (deleteOthers.run(collection, owner, id).changes > 0) clearCaches()
     },
     removeAll(owner) {
       deleteOwned.run(owner)
