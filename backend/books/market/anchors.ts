@@ -5,14 +5,30 @@ import { newestPrice, pricesSince } from '../../market/prices'
 import type { StoredAnchor } from '../../schema/market'
 import { requireHolding } from '../holding'
 
+/** The day up to which the prices of a target were compared, and the result. */
+const compared = new WeakMap<StoredAnchor, { until: string; reached: string | undefined }>()
+
 /**
  * The first trading day on which the price crossed the target. If it was beyond the target from the start, it must
- * return first.
+ * return first. As targets may wait for years, only compares prices published since the last call. Those of users' own
+ * funds can change later, so they are always compared again.
  */
 export function reachedOn(anchor: StoredAnchor, instrument: Instrument, today: string): string | undefined {
-  const { direction, anchor_price, armed_on } = anchor
+  const before = instrument.knownPrices ? undefined : compared.get(anchor)
+  const known = before && before.until <= today ? before : undefined
+  const reached = known?.reached ?? crossedOn(anchor, instrument, known?.until ?? anchor.armed_on, today)
+  compared.set(anchor, { until: today, reached })
+  return reached
+}
+
+function crossedOn(
+  { direction, anchor_price }: StoredAnchor,
+  instrument: Instrument,
+  since: string,
+  today: string,
+): string | undefined {
   const isReached = (price: number) => (direction === 'buy' ? price <= anchor_price : price >= anchor_price)
-  const [first, ...later] = pricesSince(instrument, armed_on, today)
+  const [first, ...later] = pricesSince(instrument, since, today)
   let wasReached = first !== undefined && isReached(first.price)
   for (const { date, price } of later) {
     const beyond = isReached(price)
