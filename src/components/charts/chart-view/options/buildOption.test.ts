@@ -289,6 +289,21 @@ describe('pies and rings', () => {
     chart.dispose()
   })
 
+  test('keep the labels of many slices above the legend of a pie', () => {
+    const data = Array.from({ length: 30 }, (_, index) => ({ name: '', value: index ? 60 - index : 500 }))
+    const height = 208
+    const legendHeight = 24
+    const halfLine = 7
+    const chart = init(null, null, { renderer: 'svg', ssr: true, width: 340, height })
+    chart.setOption({ ...build('pie', { data }) })
+    const lines = [...chart.renderToSVGString().matchAll(/<text[^>]*translate\(\S+ (\S+)\)/g)]
+    expect(lines.length).toBeGreaterThan(10)
+    expect(Math.max(...lines.map(([, middle]) => Number(middle)))).toBeLessThan(
+      height - legendHeight - halfLine,
+    )
+    chart.dispose()
+  })
+
   test('show no shares if all values are 0', () => {
     const zeros = ['甲', '乙'].map((name) => ({ name, value: 0 }))
     expect(build('ring', { data: zeros }).series[0]?.data).toEqual([])

@@ -94,10 +94,10 @@ function pieSeries(context: ChartContext): DrawnOption {
   const { isFullscreen } = context
   return {
     // Smaller in fullscreen, so that the names and amounts fit beside the circle.
-    radius: isFullscreen ? '60%' : '65%',
-    center: ['50%', isFullscreen ? '50%' : '40%'],
+    radius: isFullscreen ? '60%' : '73%',
+    center: ['50%', isFullscreen ? '50%' : '45%'],
     // Keeps the lowest labels clear of the legend.
-    bottom: isFullscreen ? 32 : 0,
+    bottom: isFullscreen ? 32 : 24,
     label: {
       ...outsideLabel,
       fontSize: isFullscreen ? 13 : 11,
