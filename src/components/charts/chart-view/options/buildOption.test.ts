@@ -419,6 +419,20 @@ describe('sankeys', () => {
     expect(hidden.series[0]?.label.formatter({ name: 'a' })).toBe('券商<1> **** 75.0%')
   })
 
+  test('draw each of many nodes with its own height', () => {
+    const ends = Array.from({ length: 120 }, (_, index) => `to ${index}`)
+    const links = ends.map((target, index) => ({ source: `from ${index % 7}`, target, value: 9 }))
+    const nodes = [...new Set(links.map(({ source }) => source)), ...ends].map((name) => ({ name }))
+    const chart = init(null, null, { renderer: 'svg', ssr: true, width: 340, height: 182 })
+    chart.setOption({ ...build('sankey', { nodes, links }) })
+    const boxes = chart.renderToSVGString().matchAll(/l18 0l0 (\S+)l-18 0Z/g)
+    const heights = Array.from(boxes, ([, height]) => Number(height))
+    expect(heights).toHaveLength(nodes.length)
+    // Without room for the nodes, the library draws them upwards, over others.
+    expect(Math.min(...heights)).toBeGreaterThan(0)
+    chart.dispose()
+  })
+
   test('show nothing without links', () => {
     expect(build('sankey', { nodes: data.nodes, links: [] })).not.toHaveProperty('series')
   })

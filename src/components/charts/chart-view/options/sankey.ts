@@ -6,6 +6,8 @@ import { traceSankeyFlow } from './sankeyFlow'
 import { nameHtml } from './tooltip'
 
 const fontSize = 10
+/** The height of all gaps between the last nodes: half of a chart in a card. */
+const maxGaps = 80
 
 interface FlowEntry {
   dataType?: 'node' | 'edge'
@@ -64,7 +66,8 @@ export function buildSankey(
         top: '6%',
         bottom: '6%',
         nodeWidth: 18,
-        nodeGap: 3,
+        // With many nodes, wider gaps would leave no height for the nodes.
+        nodeGap: Math.min(3, maxGaps / ends.length),
         layoutIterations: 128,
         orient: 'horizontal',
         draggable: true,
