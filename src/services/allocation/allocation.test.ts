@@ -8,7 +8,7 @@ import {
   isLookThrough,
   shortIndexCode,
 } from './contribution'
-import { amountText, percentText, ringOf, splitParts, weightText } from './figures'
+import { amountText, percentText, ringOf, splitParts, sumOfParts, weightText } from './figures'
 
 describe('figures', () => {
   test.each([
@@ -49,6 +49,12 @@ describe('figures', () => {
     ])
     expect(splitParts({ total_amount: 0, system_amount: 0, custom_amount: 0 }, 'CNY')).toEqual([])
     expect(splitParts(undefined, 'CNY')).toEqual([])
+  })
+
+  test('rounds the total of several shares once, so that it equals that of a single part', () => {
+    const shareOfAll = (...ratios: number[]) =>
+      percentText(sumOfParts(ratios.map((ratio) => ({ value: 1, ratio }))).ratio)
+    expect([shareOfAll(5.146), shareOfAll(3, 1.5), shareOfAll(2.04, 2.04)]).toEqual(['5.1%', '4.5%', '4.1%'])
   })
 
   test('gives weights the decimals that they need', () => {

@@ -61,7 +61,8 @@ export function sumOfParts(parts: Omit<Part, 'name'>[]) {
   return {
     value: total(parts.map(({ value }) => value)),
     display_value: isConverted ? total(parts.map(({ display_value }) => display_value)) : null,
-    ratio: total(parts.map(({ ratio }) => ratio)),
+    // Not rounded: `percentText` does that.
+    ratio: parts.reduce((all, { ratio }) => all + (readFigure(ratio) ?? 0), 0),
   }
 }
 
