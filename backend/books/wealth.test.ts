@@ -254,6 +254,22 @@ test('an amount and its rate have the same sign in every currency, on each day',
   expect(signs).toContain('turned')
 })
 
+test('home and the analysis tab say the same about how many holdings have a profit', () => {
+  const portfolio = openPortfolio('养老')
+  // 21 of 22 are 95.45 %: 95, but 96 if rounded twice.
+  for (let count = 0; count < 22; count++) {
+    const profits = count > 0 && { original_cost_price: 1, cumulative_pnl_original: 0 }
+    add(portfolio, 'a-980101-otc', { quantity: 100, ...profits })
+  }
+  const { positionCoveragePercent, cumulativeCoveragePercent } = homeStats(account)
+  const shown = [
+    positionCoveragePercent,
+    cumulativeCoveragePercent,
+    profitOverview(account).cost_coverage! * 100,
+  ]
+  expect(shown.map((percent) => Math.round(Number(percent)))).toEqual([95, 95, 95])
+})
+
 test('shows the profit from exchange rates only for foreign holdings, and unless switched off', () => {
   const portfolio = openPortfolio('全部')
   const fxProfits = () => {

@@ -1,5 +1,4 @@
 import type { DistributionSlice, HomeStats, RankedAsset } from '../../../src/api/home'
-import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
@@ -45,12 +44,12 @@ export function homeStats(account: Account): HomeStats {
     positionPnlOriginal: ownProfit(totals, 'position'),
     displayPositionPnl: position?.display ?? null,
     positionPnlRate: totals.positionRate ?? null,
-    positionCoveragePercent: Y > 0 ? round((X / Y) * 100, 1) : null,
+    positionCoveragePercent: Y > 0 ? (X / Y) * 100 : null,
     cumulativePnl: cumulative?.cny ?? null,
     cumulativePnlOriginal: ownProfit(totals, 'cumulative'),
     displayCumulativePnl: cumulative?.display ?? null,
     cumulativeCoverage: cumulative ? covered : null,
-    cumulativeCoveragePercent: counts.total > 0 ? round((covered / counts.total) * 100, 1) : null,
+    cumulativeCoveragePercent: counts.total > 0 ? (covered / counts.total) * 100 : null,
     fxPnl: fx?.daily ?? null,
     positionFxPnl: fx?.position ?? null,
     cumulativeFxPnl: fx?.cumulative ?? null,
