@@ -99,7 +99,8 @@ function memberRecord(
     name: book.nameOf(holding),
     code: instrument?.code ?? '',
     amount,
-    ratio: round((amount / target_amount) * 100, 2),
+    // Not rounded, as the app shows one decimal: 105.146 would become 105.15, and then 105.2.
+    ratio: (amount / target_amount) * 100,
     is_custom: !instrument,
     returns: {
       daily_pnl: (instrument ? daily?.display : inTargetCurrency(earned)) ?? null,

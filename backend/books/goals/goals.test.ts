@@ -38,7 +38,9 @@ test("counts an asset once, however it was linked, and a goal isn't reached if a
     days_left: 182,
     member_count: 2,
     links: [portfolio, asset(one)],
-    groups: [{ portfolio_name: '家', count: 2, amount: 99_999.99, assets: [{ ratio: 60 }, { ratio: 40 }] }],
+    groups: [
+      { portfolio_name: '家', count: 2, amount: 99_999.99, assets: [{ ratio: 60 }, { ratio: 39.99999 }] },
+    ],
   })
 
   deposit('零钱', 500)
