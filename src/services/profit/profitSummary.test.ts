@@ -50,6 +50,7 @@ test('shows amounts, signs and the effect of exchange rates in one currency', ()
     '6/7（86%）',
     '· 美元资产',
   ])
+  expect(profitCards({ ...overview, total_pnl: -0.5 }).holding.rate).toEqual({ text: '0.00%', tone: 'down' })
 })
 
 test('shows the coverage when it is known, and 0 of 0 assets not as complete', () => {

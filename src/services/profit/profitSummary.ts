@@ -4,7 +4,7 @@ import type { CoverageCounts } from '@/api/profitRanks'
 import { getCurrencyName, getCurrencySymbol } from '@/utils/currency'
 import { signClass, type SignClass } from '@/utils/figures'
 import { formatSignedMoney, type Figure } from '@/utils/format'
-import { fractionText } from './rankRows'
+import { rateBeside } from './rankRows'
 
 interface SummaryFields {
   text: string
@@ -32,13 +32,18 @@ function shownCurrency({ display_currency, currency, is_original_currency }: Pro
     : ({ kind: 'cny', symbol: '¥' } as const)
 }
 
-function card(overview: ProfitOverview, metric: 'total' | 'cumulative'): ProfitCard {
-  const { kind, symbol } = shownCurrency(overview)
-  const amount = {
+type Metric = 'total' | 'cumulative'
+
+const shownAmount = (overview: ProfitOverview, metric: Metric) =>
+  ({
     display: overview[`display_${metric}_pnl`],
     original: overview[`${metric}_pnl_original`],
     cny: overview[`${metric}_pnl`],
-  }[kind]
+  })[shownCurrency(overview).kind]
+
+function card(overview: ProfitOverview, metric: Metric): ProfitCard {
+  const { kind, symbol } = shownCurrency(overview)
+  const amount = shownAmount(overview, metric)
   const line = (label: string, value: number) => {
     const shown = round(value, 2)
     return { label, text: formatSignedMoney(shown, symbol), tone: signClass(shown) }
@@ -61,7 +66,7 @@ export function profitCards(overview: ProfitOverview) {
   return {
     holding: {
       ...card(overview, 'total'),
-      rate: { text: fractionText(return_rate), tone: gainOrLoss(return_rate) },
+      rate: rateBeside(shownAmount(overview, 'total'), return_rate),
       coverage: `${maintained_assets}/${total_assets}（${percent}）`,
     },
     cumulative: card(overview, 'cumulative'),

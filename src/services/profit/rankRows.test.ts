@@ -37,6 +37,12 @@ test.each<[string, Partial<Ranked>, Partial<RankWords>, object]>([
   ['without its twin', { display_pnl: null }, { currency: 'USD' }, { figure: '--', tone: 'neutral' }],
   ['without a cost there is no rate', { cost_basis: null }, {}, { rate: '--', rateTone: undefined }],
   ['nothing gained', { pnl: 0, return_rate: 0 }, {}, { figure: '¥0.00', tone: 'up', rate: '+0.00%' }],
+  [
+    'a small loss isn\'t "+0.00%"',
+    { pnl: -11.16, return_rate: 0 },
+    {},
+    { figure: '-¥11.16', rate: '0.00%', rateTone: 'down' },
+  ],
   ['to be set right', { status: 'need_calibration' }, { kind: 'cumulative' }, { warning: '建议校准' }],
   ['estimated', { status: 'estimated' }, { kind: 'cumulative' }, { warning: undefined }],
   ['without a code, in a full list', { code: '' }, { kind: 'cumulative', isPage: true }, { notes: ['港股'] }],

@@ -51,11 +51,23 @@ export const shownProfit = ({ pnl, display_pnl }: Pick<Ranked, 'pnl' | 'display_
 const gainOrLoss = (value: number): SignClass => (value < 0 ? 'down' : 'up')
 
 /** A fraction as a signed percentage, e.g. "+12.34%"; "--" if unknown. */
-export function fractionText(rate: Figure): string {
+function fractionText(rate: Figure): string {
   const fraction = readFigure(rate)
   if (fraction === undefined) return '--'
   const percent = round(fraction * 100, 2)
   return `${percent < 0 ? '' : '+'}${percent.toFixed(2)}%`
+}
+
+/**
+ * The rate of return beside a profit. The rate of a small loss is 0 after rounding, but gets neither the sign nor the
+ * colour of a gain.
+ */
+export function rateBeside(profit: Figure, rate: Figure): { text: string; tone?: SignClass } {
+  const fraction = readFigure(rate)
+  const text = fractionText(fraction)
+  if (fraction === undefined) return { text }
+  const tone = gainOrLoss(fraction || readFigure(profit) || 0)
+  return { text: tone === 'down' ? text.replace('+', '') : text, tone }
 }
 
 const join = (...parts: (string | null | undefined | false)[]) => parts.filter(Boolean).join(' · ')
@@ -126,12 +138,8 @@ function figures(row: Ranked, { kind, currency = 'CNY', masks: { maskFormatted }
     return { ...main, warning: row.status === 'need_calibration' ? '建议校准' : undefined }
   }
   const hasBase = kind === 'daily' || readFigure(row.cost_basis) !== undefined
-  const rate = hasBase ? readFigure(row.return_rate) : undefined
-  return {
-    ...main,
-    rate: maskFormatted(fractionText(rate)),
-    rateTone: rate === undefined ? undefined : gainOrLoss(rate),
-  }
+  const rate = rateBeside(profit, hasBase ? row.return_rate : undefined)
+  return { ...main, rate: maskFormatted(rate.text), rateTone: rate.tone }
 }
 
 /** The profit and the rate of a day, both with the colour of the profit. */
@@ -141,7 +149,7 @@ export function dayTotal(day: DailyProfitDetail, { maskFormatted }: Masks) {
   const rate = readFigure(day.total_return_rate)
   return {
     amount: maskFormatted(formatSignedMoney(amount, getCurrencySymbol(currency))),
-    rate: rate === undefined ? '' : maskFormatted(fractionText(rate)),
+    rate: rate === undefined ? '' : maskFormatted(rateBeside(amount, rate).text),
     tone: amount === undefined ? undefined : gainOrLoss(amount),
   }
 }
