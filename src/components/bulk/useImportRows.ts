@@ -6,8 +6,8 @@ import { useFieldLock } from '@/composables/useFieldLock'
 import { useMutation } from '@/composables/useMutation'
 import {
   canSelectAll,
-  importFigures,
   importItem,
+  importMoney,
   importProblem,
   isIncomplete,
   omitAmount,
@@ -45,10 +45,8 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   function sumOf(list: ImportRow[]): string {
     const sums = new Map<string, number>()
     for (const row of list) {
-      const asset = assetOf(row)
-      const { amount, settled } = importFigures(row, asset)
-      const currency = settled === amount ? 'CNY' : (asset.original_currency ?? 'CNY')
-      sums.set(currency, (sums.get(currency) ?? 0) + amount)
+      const { value, currency } = importMoney(row, assetOf(row))
+      sums.set(currency, (sums.get(currency) ?? 0) + value)
     }
     const texts = [...sums].map(([currency, sum]) => maskFormatted(formatMoney(sum, currency)))
     return texts.join(' + ') || maskFormatted(formatMoney(0, 'CNY'))

@@ -5,6 +5,7 @@ import {
   editRow,
   importFigures,
   importItem,
+  importMoney,
   importProblem,
   lacksOnlyFee,
   isImportable,
@@ -47,6 +48,12 @@ test.each<[string, Partial<TradeParseItem>, object]>([
   ['without amount and fee, the fee is that of the rate', { amount: null }, { amount: 999.5, fee: 1.5 }],
 ])('%s', (_, read, figures) => {
   expect(importFigures(rowOfPicture(item(read)), fund)).toMatchObject(figures)
+})
+
+test('a reinvested dividend counts with the price of its units', () => {
+  const changed = editRow(rowOfPicture(item()), { choice: 'reinvest' })
+  expect(importMoney(changed, fund)).toEqual({ value: 998, currency: 'CNY' })
+  expect(importItem(changed, fund)).toMatchObject({ amount: 0 })
 })
 
 test('calculates quantities only for funds, and only once the fee is known', () => {

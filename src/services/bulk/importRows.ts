@@ -9,6 +9,7 @@ import {
   isOffExchangeFund,
 } from '@/services/trades/feeMath'
 import { automaticFeeRate, figureText } from '@/services/trades/trade'
+import type { TradeMoney } from '@/services/trades/tradeMoney'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 import type { DirectionChoice } from './backfill'
 
@@ -158,6 +159,13 @@ export function importFigures(row: ImportRow, asset: Partial<Asset> = {}): Impor
   if (row.choice === 'sell') return { amount: value || amount, price, quantity, fee }
   const lacksFee = value !== 0 && Math.abs(beyond) < 0.01
   return { amount: lacksFee ? round(value + fee, 2) : amount, price, quantity, fee }
+}
+
+/** The amount in the list and in its totals. That of a reinvested dividend is the price of its units. */
+export function importMoney(row: ImportRow, asset: Partial<Asset>): TradeMoney {
+  const { amount, price, quantity, settled } = importFigures(row, asset)
+  const value = row.choice === 'reinvest' ? round(price * quantity, 2) : amount
+  return { value, currency: settled === value ? 'CNY' : asset.original_currency || 'CNY' }
 }
 
 /** How the quantity was calculated; empty if it was read or is missing. */
