@@ -1,6 +1,6 @@
 import { newestFirst, shiftDays } from '../../../src/api/days'
 import type { DividendBrief, DividendEvent, DividendShare } from '../../../src/api/dividends'
-import { round, sum } from '../../../src/api/numbers'
+import { shareOf, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { tradingDateBefore } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
@@ -85,12 +85,10 @@ function eventOf({ book, today }: Account, group: HoldingDividend[], parts: Divi
     status: payDate > today ? 'upcoming' : isWaiting ? 'unrecorded' : 'recent',
     is_manual: isManual,
     sub_holdings: parts
-      .map((part) => ({ ...part, ratio: percentOf(part.earned, amount) }))
+      .map((part) => ({ ...part, ratio: shareOf(part.earned, amount) }))
       .sort((one, other) => other.earned - one.earned),
   }
 }
-
-export const percentOf = (part: number, whole: number) => (whole > 0 ? round((part / whole) * 100, 2) : 0)
 
 export function dividendBrief(account: Account): DividendBrief {
   const since = shiftDays(account.today, -recent)

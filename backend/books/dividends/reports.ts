@@ -10,7 +10,7 @@ import type {
   RankedDividends,
   RankedShare,
 } from '../../../src/api/dividends'
-import { sum } from '../../../src/api/numbers'
+import { shareOf, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { pageOf } from '../../input/paging'
@@ -18,7 +18,7 @@ import { findInstrument } from '../../market/instruments'
 import { mainCurrency } from '../display'
 import { groupBy } from '../groupBy'
 import { portfolioNames } from '../portfolios/portfolioRecord'
-import { assetOf, dividendEvents, dueInDisplayCurrency, percentOf } from './dividends'
+import { assetOf, dividendEvents, dueInDisplayCurrency } from './dividends'
 import { allDividends } from './holdingDividends'
 import type { HoldingDividend } from './matching'
 
@@ -93,13 +93,13 @@ function ranking(account: Account, dividends: HoldingDividend[]): RankedDividend
       total_earned: earned,
       display_total_earned: display_earned,
       ...thisYear,
-      ratio: percentOf(earned, whole),
-      this_year_ratio: percentOf(thisYear.this_year_earned, totalOfYear),
+      ratio: shareOf(earned, whole),
+      this_year_ratio: shareOf(thisYear.this_year_earned, totalOfYear),
       sub_holdings: parts
         .map((part) => ({
           ...part,
-          ratio: percentOf(part.earned, earned),
-          this_year_ratio: percentOf(part.this_year_earned, thisYear.this_year_earned),
+          ratio: shareOf(part.earned, earned),
+          this_year_ratio: shareOf(part.this_year_earned, thisYear.this_year_earned),
         }))
         .sort((one, other) => other.earned - one.earned),
     }))

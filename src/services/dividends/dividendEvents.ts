@@ -1,7 +1,7 @@
 import type { DividendEvent, DividendShare } from '@/api/dividends'
 import { readFigure } from '@/api/numbers'
 import type { demoData } from '@/services/home/demoFigures'
-import { formatMoney, getTodayString } from '@/utils/format'
+import { formatMoney, formatShare, getTodayString } from '@/utils/format'
 
 const dividendStatuses: Record<string, { label: string; tone: 'waiting' | 'done' }> = {
   upcoming: { label: '预分红', tone: 'waiting' },
@@ -51,7 +51,7 @@ export const dividendCount = (all: number, announced: number) =>
 
 export const perUnitText = (perUnit: unknown) => readFigure(perUnit)?.toFixed(4) ?? '--'
 
-export const shareText = (ratio: unknown) => `${(readFigure(ratio) ?? 0).toFixed(1)}%`
+export const shareText = (ratio: unknown) => `${formatShare(readFigure(ratio))}%`
 
 export const portfolioName = ({ portfolio_name }: { portfolio_name?: string }) => portfolio_name || '默认组合'
 
