@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { FlowAnalysis, ProfitHistory, QuoteHistory } from '../../../src/api/assetHistory'
 import type { Asset } from '../../../src/api/assets'
+import { round } from '../../../src/api/numbers'
 import type { Transaction } from '../../../src/api/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
@@ -31,14 +32,15 @@ test.each([
   ['gold', 'AU9999'],
 ])('every row in the breakdown of %s adds up to the profit on its card', async (_, code) => {
   const asset = byCode(code)
-  const { conclusion, composition, cost_methods, available } = await analysisOf(asset)
+  const { asset: priced, conclusion, composition, cost_methods, available } = await analysisOf(asset)
   const connect = asset.is_hk_connect
   const card = connect ? asset.cumulative_pnl : asset.cumulative_pnl_original
-  const { market_value, bought, fee, sold, cash_dividend } = composition!
+  const { shares, market_value, bought, fee, sold, cash_dividend } = composition!
   const { average_buy: average, diluted } = cost_methods!
 
   expect(available).toBe(true)
   expect(market_value).toBe(connect ? asset.amount : asset.original_amount)
+  expect(round(Number(shares!.held) * Number(priced.book_price), 2)).toBe(market_value)
   expect(conclusion!.cumulative_pnl).toBe(card)
   expect(cents(market_value, less(conclusion!.net_invested))).toBe(card)
   expect(cents(bought, fee, less(sold), less(cash_dividend))).toBe(conclusion!.net_invested)
