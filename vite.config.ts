@@ -1,4 +1,5 @@
 import vue from '@vitejs/plugin-vue'
+import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 import { compiledAhead } from './scripts/compiledAhead.ts'
@@ -32,6 +33,8 @@ export default defineConfig(() => {
       testTimeout: 60_000,
       hookTimeout: 60_000,
       pool: 'threads',
+      // Never a single one: Vitest would no longer isolate the files of `vmThreads`.
+      maxWorkers: availableParallelism() < 4 ? 2 : undefined,
       execArgv,
       projects: [
         {
