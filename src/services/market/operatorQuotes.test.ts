@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DailyQuoteHolding, DailyQuotes } from '@/api/market'
+import { getThisYear } from '@/utils/serviceDay'
 import {
   compareQuoteChange,
   coverageText,
@@ -75,9 +76,9 @@ test('summarises all rows', () => {
   expect(coverageText([abroad, row('new', { gain: null, gain_display: null })])).toBe('2 只中 1 只有数')
   expect([coverageText([]), coverageText([row('none', none)])]).toEqual(['', '1 只均未算出今日涨跌'])
 
-  const day = new Date().getFullYear()
-  expect(gainLabel({ market_status: 'closed', ref_date: `${day}-05-06` }, true)).toBe('05-06 盈亏（含估算）')
-  expect(gainLabel({ market_status: 'intraday', ref_date: `${day}-05-06` }, false)).toBe('今日盈亏')
+  const year = getThisYear()
+  expect(gainLabel({ market_status: 'closed', ref_date: `${year}-05-06` }, true)).toBe('05-06 盈亏（含估算）')
+  expect(gainLabel({ market_status: 'intraday', ref_date: `${year}-05-06` }, false)).toBe('今日盈亏')
 
   const hk = { market: 'hk', label: '港股', text: '盘中', time: '10:00' }
   const texts: [DailyQuotes, string][] = [
