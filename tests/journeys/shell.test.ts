@@ -200,7 +200,17 @@ test('a double tap deletes once, and opens nothing below', async () => {
     .click()
   await press('删除组合')
   const button = journey.page.getByRole('button', { name: '删除', exact: true })
-  await button.click({ clickCount: 4, delay: 20 })
+  // Taps inside the page, as taps that are sent one by one could arrive after the dialog has closed.
+  await button.evaluate((element) => {
+    const { x, y, width, height } = element.getBoundingClientRect()
+    const tap = () => {
+      if (!element.isConnected) return
+      const hit = document.elementFromPoint(x + width / 2, y + height / 2) as HTMLElement
+      hit.click()
+      requestAnimationFrame(tap)
+    }
+    tap()
+  })
   await expect.poll(() => portfolios.count()).toBe(count - 1)
   await button.waitFor({ state: 'detached' })
   expect(responses).toEqual([200])
