@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ask } from './books'
 import { drawList } from './drawList'
-import { startJourney, type Journey } from './support'
+import { pictureReading, startJourney, type Journey } from './support'
 
 interface Saved {
   type: string
@@ -164,7 +164,7 @@ test('reads transactions from a screenshot, completes and imports them', async (
     await (await chooser).setFiles({ name: 'trades.png', mimeType: 'image/png', buffer })
     await page.getByText('已选 1 张').waitFor()
     await page.getByRole('button', { name: '开始识别' }).click()
-    await page.getByText('确认交易').waitFor()
+    await page.getByText('确认交易').waitFor(pictureReading)
     await page.getByText('已选 3 笔').waitFor()
     await page.getByText('买入合计 ¥954.00').waitFor()
     // The row has neither price nor quantity; the price is looked up.

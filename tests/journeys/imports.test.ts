@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { ask } from './books'
 import { drawList } from './drawList'
-import { startJourney, type Journey } from './support'
+import { pictureReading, startJourney, type Journey } from './support'
 
 interface Held {
   name: string
@@ -118,7 +118,7 @@ test('an unfinished import from a picture survives a restart, and is imported wi
     await choose(journey, /选择截图/, '持仓.png', await drawList(journey, brokersList))
     await page.getByRole('img', { name: '已选截图' }).waitFor()
     await page.getByRole('button', { name: '开始识别' }).click()
-    await page.getByText(/共 3 项，已选 2 项/).waitFor()
+    await page.getByText(/共 3 项，已选 2 项/).waitFor(pictureReading)
 
     await page.reload()
     await page.getByRole('button', { name: /继续上次的导入/ }).waitFor()

@@ -4,7 +4,7 @@ import type { HomeStats } from '@/api/home'
 import type { PolicyList } from '@/api/insurance'
 
 import { ask } from './books'
-import { startJourney } from './support'
+import { pictureReading, startJourney } from './support'
 
 const group = (page: Page, name: string) => page.getByRole('group', { name, exact: true })
 const type = (page: Page, name: string, text: string) => group(page, name).getByRole('textbox').fill(text)
@@ -143,7 +143,7 @@ test('reads two policies from a picture, and imports them once after corrections
       const [chooser] = await choose()
       await chooser.setFiles({ name: 'policies.png', mimeType: 'image/png', buffer })
       await page.getByRole('button', { name: '开始识别（1 张）' }).click()
-      await page.getByText('已识别 2 张 · 全部可导入').waitFor({ timeout: 90_000 })
+      await page.getByText('已识别 2 张 · 全部可导入').waitFor(pictureReading)
     }
     await read()
     await page.getByRole('button', { name: '修改 ›' }).first().click()

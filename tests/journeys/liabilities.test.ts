@@ -93,7 +93,7 @@ test('opens the menu of a repayment with a tap next to the name of its payment a
   await ask(page, `/liabilities/${debt?.id}/transactions`, repayment)
   await journey.open(`subpages/liability/detail/detail?id=${debt?.id}`)
   // Clicks the middle of the row, beside the account's name.
-  await page.getByRole('button', { name: '还款 -¥7,000.00' }).click({ timeout: 10_000 })
+  await page.getByRole('button', { name: '还款 -¥7,000.00' }).click()
   await page.getByRole('button', { name: '编辑', exact: true }).click()
   await page.getByRole('dialog', { name: '编辑流水' }).waitFor()
   await journey.end()
