@@ -1,6 +1,6 @@
 import { read, type CellObject, type WorkBook } from '@e965/xlsx'
 import { strToU8, unzipSync, zipSync } from 'fflate'
-import { afterEach, expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { ask, closeBackend, openBackend, send, signIn } from '../testBackend'
 import { readWorkbook } from './readWorkbook'
 import { writeWorkbook } from './writeWorkbook'
@@ -17,10 +17,9 @@ const workbookWithSheet = (sheet: Uint8Array) =>
   })
 const sheetOf = (xml: string) => workbookWithSheet(strToU8(`<worksheet>${xml}`))
 
-afterEach(closeBackend)
-
 test('reads 5,000 funds without blocking other requests, and refuses a broken file', async () => {
   openBackend()
+  onTestFinished(closeBackend)
   await signIn()
   const parse = (content: Uint8Array) => {
     const file_base64 = Buffer.from(content).toString('base64')

@@ -18,4 +18,5 @@ test("returns the whole text if the browser can't find words", async () => {
   const { wordsOf } = await import('./wordsOf')
   expect(wordsOf('数据导入，完成')).toEqual(['数据导入，完成'])
   vi.unstubAllGlobals()
+  vi.resetModules()
 })
