@@ -21,8 +21,8 @@ const interrupted = '图片识别中断了，请重试'
 
 /** A picture of a few kilobytes may have so many pixels that it blocks the computer for minutes. */
 const maxPixels = 100e6
-/** Per picture. Normally, text recognition takes a few seconds, even on a busy computer. */
-const timeout = 60_000
+/** Per picture. Normally, text recognition takes a few seconds, but on a slow and busy computer over a minute. */
+const timeout = 120_000
 
 export function createPictureReader(): PictureReader {
   let running: ChildProcess | undefined
