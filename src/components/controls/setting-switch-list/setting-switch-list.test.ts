@@ -163,14 +163,16 @@ it('stores the last of several quick changes', async () => {
 it("a change that fails after signing out doesn't affect the next user", async () => {
   const user = useUserStore()
   user.setAuth('of the first', { id: 'first' })
-  let refuse = () => {}
+  const refusals: (() => void)[] = []
   const { flip } = await show([item('hide', { storeSetter: 'setHideAssets' })])
-  setTransport(() => new Promise((resolve) => (refuse = () => resolve(new Response('{}', { status: 400 })))))
+  setTransport(
+    () => new Promise((resolve) => refusals.push(() => resolve(new Response('{}', { status: 400 })))),
+  )
   await flip(0)
   user.logout()
   user.setAuth('of the next', { id: 'next' })
   user.setHideAssets(true)
-  refuse()
+  refusals.forEach((refuse) => refuse())
   await flushPromises()
   expect(user.hideAssets).toBe(true)
 })
