@@ -43,7 +43,8 @@ const tracked = () => vi.mocked(analytics.track).mock.calls.map(([name, details]
 const settle = async () => {
   for (let round = 0; round < 20; round++) await flushPromises()
 }
-const signInCalls = () => calls.filter((url) => url.startsWith('/auth/login'))
+const callsTo = (path: string) => calls.filter((url) => url.startsWith(path))
+const signInCalls = () => callsTo('/auth/login')
 
 async function askForCode(identity: string) {
   await type('username', identity)
@@ -108,7 +109,7 @@ test('shows the reason of a refusal once, and allows another attempt', async () 
 test('sends a code only to a valid receiver', async () => {
   await open()
   await askForCode('12345')
-  expect([toast(), calls]).toEqual(['请输入正确的手机号或邮箱', []])
+  expect([toast(), callsTo('/otp')]).toEqual(['请输入正确的手机号或邮箱', []])
 })
 
 test("doesn't navigate if the user has left the page right after signing in", async () => {

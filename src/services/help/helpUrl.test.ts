@@ -4,7 +4,10 @@ import { beforeEach, expect, it } from 'vitest'
 import { useThemeStore } from '@/stores/theme'
 import { buildHelpUrl, helpArticlePath } from './helpUrl'
 
-beforeEach(() => setActivePinia(createPinia()))
+beforeEach(() => {
+  localStorage.clear()
+  setActivePinia(createPinia())
+})
 
 it.each([
   ['https://help.example.com//', 'docs/', 'https://help.example.com/docs/?theme=light'],
