@@ -67,7 +67,7 @@ test('adds a generated and a typed transaction once, also if the response is los
 })
 
 test("doesn't restore rows that were saved after their page was left", async () => {
-  const journey = await startJourney({ today: '2026-12-22', badDays: 'slow 500 /simple-transactions/batch$' })
+  const journey = await startJourney({ today: '2026-12-22' })
   const { page } = journey
   try {
     const id = await addFund(journey, '13900002628')
@@ -78,11 +78,14 @@ test("doesn't restore rows that were saved after their page was left", async () 
     await page.getByRole('dialog').getByRole('button', { name: '昨天' }).click()
     await row.getByRole('textbox').nth(1).fill('100')
     await row.getByText(/实际支出/).waitFor()
+    await page.route(/simple-transactions\/batch$/, async (route) => {
+      await row.waitFor({ state: 'detached' })
+      await route.continue()
+    })
     const stored = page.waitForResponse(/simple-transactions\/batch$/)
     await page.getByRole('button', { name: '全部保存' }).click()
     await page.getByRole('button', { name: '保存中…' }).waitFor()
     await page.getByRole('button', { name: '返回' }).click()
-    await row.waitFor({ state: 'detached' })
     await stored
     await page.waitForFunction(
       () => !Object.keys(localStorage).some((key) => key.startsWith('backfill_draft')),

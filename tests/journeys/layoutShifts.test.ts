@@ -74,7 +74,7 @@ test("visible texts don't move while the rest of a page loads, also on the first
 })
 
 test("a form's rows don't move while the app looks for an identical transaction", async () => {
-  const badDays = 'slow 1500 /transactions/check-same-day'
+  const badDays = 'slow 500 /transactions/check-same-day'
   const journey = await startJourney({ today: '2026-12-22', badDays })
   try {
     const { page } = journey
@@ -84,9 +84,14 @@ test("a form's rows don't move while the app looks for an identical transaction"
     await journey.open(`subpages/transaction/record/record?assetId=${holding?.id}`)
     const units = page.getByPlaceholder('请输入买入份额')
     const hint = page.getByText('检测中')
-    const typeAndWait = async (text: string) => {
-      await units.fill(text)
+    await page.route(/check-same-day/, async (route) => {
       await hint.waitFor()
+      await route.continue()
+    })
+    const typeAndWait = async (text: string) => {
+      const checked = page.waitForResponse(/check-same-day/)
+      await units.fill(text)
+      await checked
       await hint.waitFor({ state: 'detached' })
     }
     await typeAndWait('2000')
