@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 
@@ -7,8 +8,8 @@ export default defineConfig({
   test: {
     environment: 'node',
     include: ['tests/journeys/*.test.ts'],
-    // Four browsers run all journeys.
-    maxWorkers: 4,
+    // At most four browsers run all journeys. With more than one for each core, journeys could time out.
+    maxWorkers: Math.min(4, availableParallelism()),
     isolate: false,
     testTimeout: 300_000,
     hookTimeout: 120_000,
