@@ -2,7 +2,7 @@ import { expect, vi } from 'vitest'
 import { createBackend, type Backend, type BackendOptions } from './app'
 
 /** For tests: a backend in memory, used through its API. The test sets the date. */
-let backend: Backend
+let backend: Backend | undefined
 let token = ''
 const code = '123456'
 
@@ -17,7 +17,7 @@ export function openBackend(options: Partial<BackendOptions> = {}) {
 }
 
 export function closeBackend() {
-  backend.close()
+  backend?.close()
   vi.useRealTimers()
 }
 
@@ -31,7 +31,7 @@ export async function signIn(identity = '13900007777') {
 export async function send(method: string, path: string, body?: unknown) {
   const headers = new Headers(token ? { Authorization: `Bearer ${token}` } : {})
   const url = `http://127.0.0.1/api/v1${path}`
-  const response = await backend.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
+  const response = await backend!.fetch(new Request(url, { method, headers, body: JSON.stringify(body) }))
   return { status: response.status, response: (await response.json()) as unknown }
 }
 
