@@ -42,7 +42,7 @@ beforeEach(async () => {
   await openApp('2026-12-23')
 })
 afterEach(() => {
-  page.unmount()
+  page?.unmount()
   installPhoneHost(host)
   closeApp()
 })
