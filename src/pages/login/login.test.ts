@@ -2,7 +2,7 @@ import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { browserHost } from '@/platform/browserHost'
-import { openLayers } from '@/platform/dialogs'
+import { hideToast, openLayers } from '@/platform/dialogs'
 import { installPhoneHost } from '@/platform/host'
 import { observeHttp, setTransport } from '@/platform/http'
 import { pressBack, switchTab } from '@/platform/pages'
@@ -28,6 +28,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   page.unmount()
+  hideToast()
   stopObserving()
   backend.end()
   installPhoneHost(browserHost)
