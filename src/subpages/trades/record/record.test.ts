@@ -221,6 +221,21 @@ test('with automatic cash entries, the first transaction creates the cash accoun
   expect((await call(getCashAccounts, {}))[0]!.balance).toBeGreaterThan(500)
 })
 
+test("clearing the holding's default account keeps it for the transaction that is being recorded", async () => {
+  const { portfolio_id } = fund
+  const deposit = await call(createAsset, {
+    body: { portfolio_id, name: '存款', is_custom: true, original_amount: 5000, amount: 5000 },
+  })
+  await call(setDividendPreference, { id: fund.id, body: { linked_asset_id: deposit.id } })
+  await open()
+  const account = () => document.querySelector('.money-source-field')?.textContent
+  expect(account()).toMatch(/清除默认.*存款/)
+  await press('清除默认')
+  await answerDialog(true)
+  expect((await call(getAsset, { id: fund.id })).linked_asset_id).toBeFalsy()
+  expect(account()).toMatch(/设置默认.*存款/)
+})
+
 test('for a sale of everything with an earlier date offers what was held then', async () => {
   const bought = { asset: fund, type: 'buy' as const, date: '2026-03-03', quantity: '500', price: '2' }
   await call(createTransaction, { body: buildTransactionPayload({ ...bought, originalAmount: '1000' }) })
