@@ -8,6 +8,9 @@ interface Options {
 /** Distance from the end, in pixels, that counts as reached. */
 const margin = 50
 
+export const isEndInView = ({ clientHeight, scrollHeight, scrollTop }: HTMLElement) =>
+  clientHeight > 0 && scrollHeight - scrollTop - clientHeight <= margin
+
 /**
  * Calls `onReach` when the end of a scroll container is in view, also if the content is shorter than the container,
  * and again after content was added. Returns the check to run on each scroll event.
@@ -21,8 +24,7 @@ export function useReachEnd(
   function checkEnd() {
     const element = scroller.value
     if (!element || !enabled() || element.clientHeight === 0) return
-    const remaining = element.scrollHeight - element.scrollTop - element.clientHeight
-    if (remaining > margin) reportedHeight = 0
+    if (!isEndInView(element)) reportedHeight = 0
     else if (reportedHeight !== element.scrollHeight) {
       reportedHeight = element.scrollHeight
       onReach()

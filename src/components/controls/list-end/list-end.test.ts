@@ -21,7 +21,7 @@ afterEach(() => {
   setTransport()
 })
 
-test('loads further pages without scrolling until the screen is full', async () => {
+test('loads further pages without scrolling until the screen is full, and at the end after a reload', async () => {
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   setTransport(async ({ url }) => {
@@ -32,12 +32,14 @@ test('loads further pages without scrolling until the screen is full', async () 
     return Response.json({ items, total: 200 })
   })
   let rows = () => 0
+  let reload = async () => true
   vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(3000)
   vi.spyOn(HTMLElement.prototype, 'scrollHeight', 'get').mockImplementation(() => Math.max(3000, rows() * 70))
   const app = await openPage('pages/home/home', {
     setup() {
       const list = useInfiniteQuery(getRows, () => ({}))
       rows = () => list.items.value.length
+      reload = list.reload
       return () => h(ListEnd, { list })
     },
   })
@@ -46,5 +48,10 @@ test('loads further pages without scrolling until the screen is full', async () 
   for (let frame = 0; frame < 2; frame++) await new Promise<void>((resolve) => void afterFrame(resolve))
   await flushPromises()
   expect(rows()).toBe(60)
+
+  // The user scrolls to the end while the list reloads.
+  vi.spyOn(HTMLElement.prototype, 'scrollTop', 'get').mockReturnValue(1200)
+  await reload()
+  await vi.waitFor(() => expect(rows()).toBe(80))
   app.unmount()
 })
