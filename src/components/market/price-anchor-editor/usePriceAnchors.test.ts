@@ -172,3 +172,18 @@ test("only sends changed fields, so that a price with more decimals than shown i
     { 1: { remark: '减仓' } },
   ])
 })
+
+test('switches notifications for one direction only, and for new target prices of the next holding', async () => {
+  const notify = () => [editor.cards.value.buy.notify, editor.cards.value.sell.notify]
+  editor.open(item('first'))
+  await settle()
+  editor.type('buy', { price: '3' })
+  editor.type('sell', { price: '12' })
+  editor.setNotify('buy', false)
+  expect(notify()).toEqual([false, true])
+  await editor.sheet.save()
+  expect(stored.first).toMatchObject([{ notify_enabled: false }, { notify_enabled: true }])
+  editor.open(item('second'))
+  await settle()
+  expect(notify()).toEqual([false, false])
+})

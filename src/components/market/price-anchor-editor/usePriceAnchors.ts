@@ -33,14 +33,11 @@ interface AnchorFields {
 
 const silent = { errorDisplay: 'silent' } as const
 
-function fieldsOf(anchor: PriceAnchor | undefined): AnchorFields {
-  if (!anchor) return { price: '', remark: '', notify: getPriceAnchorNotifyDefault() }
-  return {
-    price: readFigure(anchor.anchor_price)?.toFixed(4) ?? '',
-    remark: anchor.remark ?? '',
-    notify: anchor.notify_enabled !== false,
-  }
-}
+const storedFields = (anchor: PriceAnchor): AnchorFields => ({
+  price: readFigure(anchor.anchor_price)?.toFixed(4) ?? '',
+  remark: anchor.remark ?? '',
+  notify: anchor.notify_enabled !== false,
+})
 
 const directions = ['buy', 'sell'] as const
 const isWrong = (price = '') => price.trim() !== '' && numberOrZero(price) <= 0
@@ -56,6 +53,14 @@ export function usePriceAnchors() {
   const opened = shallowRef<Asset>()
   const asset = useAsset(() => opened.value)
   const anchors = useQuery(getPriceAnchors, () => opened.value && { id: opened.value.id })
+
+  /**
+   * Whether notifications are on for new target prices. Only read when the sheet opens, as each use of a switch changes
+   * the default, but must not move the switch of the other direction.
+   */
+  const notifiesNew = shallowRef(true)
+  const fieldsOf = (anchor: PriceAnchor | undefined): AnchorFields =>
+    anchor ? storedFields(anchor) : { price: '', remark: '', notify: notifiesNew.value }
 
   const sheet = useFormSheet({
     /** The form only contains the fields that the user has changed. All others show the stored values. */
@@ -107,6 +112,7 @@ export function usePriceAnchors() {
   })
 
   function open(item: Asset) {
+    notifiesNew.value = getPriceAnchorNotifyDefault()
     sheet.open(item)
     opened.value = item
     void refreshPrice(item)
@@ -199,7 +205,7 @@ async function saveAnchor(
   if (!price.trim()) return void (await call(deletePriceAnchor, { id: stored.id }, context))
   // The field rounds to four decimals. Only send a price that the user has changed, because the backend treats a
   // different price as a new target.
-  const shown = fieldsOf(stored)
+  const shown = storedFields(stored)
   const body: PriceAnchorPayload = {
     ...(entered.anchor_price !== readNumber(shown.price) && { anchor_price: entered.anchor_price }),
     ...(remark !== shown.remark && { remark }),
