@@ -1,6 +1,7 @@
 import { computed } from 'vue'
 import { getPortfolios } from '@/api/portfolios'
 import { getTagTypes } from '@/api/tags'
+import { combineQueries } from '@/composables/combineQueries'
 import { useQuery } from '@/composables/useQuery'
 import { portfolioTagTypes } from '@/services/rebalancing/creation'
 
@@ -8,15 +9,16 @@ import { portfolioTagTypes } from '@/services/rebalancing/creation'
 export function useScopeChoices() {
   const types = useQuery(getTagTypes)
   const portfolios = useQuery(getPortfolios)
+  const both = combineQueries({ types, portfolios })
   return {
+    types,
     /** Whether the tag types have loaded or failed to load. */
     areTypesKnown: computed(() => types.state.value !== 'waiting'),
-    tagTypes: computed(() => types.data.value ?? []),
     choices: computed(() => ({
       portfolios: (portfolios.data.value ?? []).map(({ id, name }) => ({ id, name })),
-      loading: portfolios.state.value === 'waiting',
-      problem: portfolios.problem.value || types.problem.value,
-      onRetry: () => [types, portfolios].forEach(({ reload }) => void reload()),
+      loading: both.state.value === 'waiting',
+      problem: both.problem.value,
+      onRetry: both.reload,
       portfolioTagTypes: portfolioTagTypes(types.data.value ?? []),
     })),
   }

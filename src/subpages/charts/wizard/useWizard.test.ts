@@ -4,8 +4,17 @@ import { getTagTypes } from '@/api/tags'
 import { call } from '@/utils/call'
 import { expectConsole } from '../../../../tests/expectConsole'
 import { onPage } from '../../../../tests/onPage'
-import { closeApp, loseResponse, openApp, replaceLostEntry, settle } from '../../../../tests/signedInApp'
+import { openPage, press } from '../../../../tests/openPage'
+import {
+  closeApp,
+  loseResponse,
+  network,
+  openApp,
+  replaceLostEntry,
+  settle,
+} from '../../../../tests/signedInApp'
 import { useWizard } from './useWizard'
+import Wizard from './wizard.vue'
 
 beforeEach(async () => {
   expectConsole('[Pages]')
@@ -35,4 +44,17 @@ test('replaces a chart whose response was lost with the one that is then saved',
   const names = (await call(getCharts)).map(({ name }) => name)
   expect(names.filter((name) => name.endsWith('标签'))).toEqual(['我的标签'])
   leave()
+})
+
+test("doesn't say that there are no tags while they can't be loaded", async () => {
+  network.fault = (path) => (path === '/tags/types' ? 'refused' : undefined)
+  const page = await openPage('subpages/analysis/wizard/wizard', Wizard)
+  await settle()
+  await press('按组合标签')
+  expect(page.text()).not.toContain('暂无适用于组合的标签类型')
+  network.fault = () => undefined
+  await press('重新加载')
+  await settle()
+  expect(page.text()).toContain('用途')
+  page.unmount()
 })

@@ -4,6 +4,7 @@ import { getPortfolios } from '@/api/portfolios'
 import { getTagTypes } from '@/api/tags'
 import { useChartPreview } from '@/components/charts/chart-preview/useChartPreview'
 import { findChart } from '@/components/charts/findChart'
+import { combineQueries } from '@/composables/combineQueries'
 import { useLeaveLater } from '@/composables/useLeaveLater'
 import { useMutation, type MutationContext } from '@/composables/useMutation'
 import { useQuery } from '@/composables/useQuery'
@@ -119,6 +120,8 @@ export function useWizard(id: string | undefined) {
     charts: id ? charts : { ...charts, data: shallowRef([]) },
     isKnown,
     portfolios,
+    /** The portfolios and tag types, from which the user chooses the chart's scope. */
+    scopeChoices: combineQueries({ portfolios, types }),
     portfolioTypes: computed(() => portfolioTypes(allTypes.value)),
     groupingTypes: {
       ...types,
