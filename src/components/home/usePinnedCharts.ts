@@ -29,8 +29,6 @@ export function usePinnedCharts(stored: () => unknown, keep: (pinned: PinnedChar
     ...charts,
     rows,
     shown,
-    /** How many charts the home tab shows; hidden ones don't count. */
-    pinnedCount: computed(() => (charts.data.value ? shown : pinned).value.length),
     arrange,
     remove: (id: string) => arrange(rows.value.filter((row) => row.id !== id)),
   }

@@ -8,7 +8,7 @@ import { showSuccess } from '@/utils/toast'
 /** Adds charts to the home tab and removes them. */
 export function useChartPins() {
   const { settings, choose } = useHomeChoices()
-  const { rows, pinnedCount, arrange } = usePinnedCharts(
+  const { rows, arrange } = usePinnedCharts(
     () => settings.value.pinnedCharts,
     (charts) => choose('home_pinned_charts', charts),
   )
@@ -29,7 +29,7 @@ export function useChartPins() {
     isPinned,
     async pin(chart: ChartDefinition) {
       if (isPinned(chart.id)) return showToast({ title: '该图表已在首页' })
-      if (pinnedCount.value >= maxPinnedCharts) {
+      if (rows.value.length >= maxPinnedCharts) {
         return showToast({ title: `最多只能置顶 ${maxPinnedCharts} 张图表到首页` })
       }
       if (!(await save([...rows.value, chart], '添加失败'))) return
