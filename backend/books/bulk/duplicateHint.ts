@@ -86,7 +86,9 @@ export function duplicateHints(account: Account, list: ListedTrade[]): Partial<S
         direction: duplicate.type,
         sub_type: duplicate.sub_type ?? trade.sub_type,
         amount: duplicate.original_amount ?? 0,
+        price: duplicate.original_price || null,
         quantity: duplicate.quantity || null,
+        fee: duplicate.original_fee || null,
       },
     }
   })

@@ -139,7 +139,9 @@ test.each([
   ['it is another one of that day', '2026-12-15', '998.5,2,499.25', undefined],
 ])('recognises a duplicate purchase only if the figures match: %s', (_, date, figures, known) => {
   const text = [head.join(), `980101,大盘,${date},买入,,${figures},0,`].join('\n')
-  expect(readStatement(account, { text, assets }).rows[0]!.duplicate_hint_date).toBe(known)
+  const [read] = readStatement(account, { text, assets }).rows
+  expect(read!.duplicate_hint_date).toBe(known)
+  expect(read!.duplicate_hint?.price).toBe(known && bought.original_price)
 })
 
 test.each([
