@@ -40,17 +40,6 @@ function trendDates(from: string, to: string, points: number): string[] {
   return dates.reverse()
 }
 
-/**
- * The day on which a holding's history starts: with its first entry or, without `withEarlier`, not before the user
- * added it to the app.
- */
-function recordedSince(book: Book, holding: Holding, withEarlier: boolean): string | undefined {
-  const first = book.valuation(holding).steps[0]?.date
-  if (!first || withEarlier) return first
-  const created = dayInChina(holding.create_time)
-  return first > created ? first : created
-}
-
 /** The value in CNY on each date; 0 before the holding began. The last date must be today. */
 function valuesOn(book: Book, holding: Holding, dates: string[], since: string): number[] {
   const { steps, value } = book.valuation(holding)
@@ -95,13 +84,18 @@ export interface TrendPart {
   on(dates: string[]): number[]
 }
 
+/** Without `withEarlier`, the history starts on the day on which the user added the first holding to the app. */
 export function trendParts(account: Account, withEarlier: boolean): TrendPart[] {
   const { book } = account
   const holdingsSince = new Map<string, string>()
   const parts: TrendPart[] = []
-  for (const holding of book.holdings()) {
-    const since = recordedSince(book, holding, withEarlier)
-    if (!since) continue
+  const holdings = book.holdings()
+  const [start = ''] = withEarlier ? [] : holdings.map(({ create_time }) => dayInChina(create_time)).sort()
+  for (const holding of holdings) {
+    const first = book.valuation(holding).steps[0]?.date
+    if (!first) continue
+    // Later holdings count from their first entry, as the money that paid for them left another holding on that day.
+    const since = first > start ? first : start
     holdingsSince.set(holding.id, since)
     parts.push({ key: holding.id, since, on: (dates) => valuesOn(book, holding, dates, since) })
   }

@@ -139,11 +139,20 @@ test('all totals agree over several days, with foreign currencies, an overdrawn 
   expect(homeStats(account)).toMatchObject({ totalAssets: 0, distribution: [{ value: 0 }, { value: 0 }] })
 })
 
-test('a sale that is recorded later leaves no gap in the trend', () => {
-  const fund = add(openPortfolio('全部'), 'a-980101-otc', bought('2026-01-26', 1.5, 10_000))
-  const { id } = ensureCashAccount(account, 'CNY')
+test.each([
+  ['a cash account', () => ({ cash_account_id: ensureCashAccount(account, 'CNY').id })],
+  [
+    'a new fund',
+    (portfolio: StoredPortfolio) => {
+      add(portfolio, 'a-980112-otc', bought('2026-03-04', 1.5, 10_500))
+      return {}
+    },
+  ],
+])('a sale that is recorded later, with its proceeds in %s, leaves no gap in the trend', (_, invest) => {
+  const portfolio = openPortfolio('全部')
+  const fund = add(portfolio, 'a-980101-otc', bought('2026-01-26', 1.5, 10_000))
   today = '2026-03-10'
-  trade(fund, 'sell', 9000, { date: '2026-03-04', cash_account_id: id })
+  trade(fund, 'sell', 9000, { date: '2026-03-04', ...invest(portfolio) })
   const { data } = homeTrend(account, '7d').series![0]!
   const values = data.map(Number)
   expect(Math.min(...values) / Math.max(...values)).toBeGreaterThan(0.9)
