@@ -165,11 +165,14 @@ export function rerunExecution(account: Account, id: string, body: Body): Recurr
   const value = readNumber(body[field], '数值') ?? 0
   if (value <= 0) fail(422, '请输入有效金额')
   const fee = readNumber(body.fee, '手续费')
+  const plan = account.get('recurring_plans', before.plan_id)
   const execution: StoredExecution = {
     ...before,
     scheduled_date,
     price,
     [field]: value,
+    // The user may have chosen another payment account because of the failure.
+    linked_asset_id: plan ? (plan.linked_asset_id ?? null) : before.linked_asset_id,
     failure_reason: null,
     exchange_rate: confirmedRate(account, before),
     ...(fee !== undefined && { fee_mode: 'fixed', fee_value: fee }),

@@ -148,7 +148,7 @@ test('an execution waits for its price, then changes the holding and the payment
   expect(failed).toMatchObject({ status: 'failed', failure_reason: '「活期」的余额不足' })
   expect(await valueOf(deposit)).toBe(500)
 
-  // Repeats the execution with a smaller amount and the price of another day.
+  // Repeats the execution with another amount and the price of another day.
   const rerun = (body: object, expected = 200) =>
     ask<{ record?: RecurringRecord; detail?: string }>(
       'POST',
@@ -163,12 +163,15 @@ test('an execution waits for its price, then changes the holding and the payment
     [{ amount: 501 }, 422, /余额不足/],
   ] as const)
     expect((await rerun(body, status)).detail).toMatch(detail)
-  expect((await rerun({})).record).toMatchObject({
+  // The money comes from the plan's present payment account.
+  const savings = await addDeposit(1000, '零钱')
+  await ask('PUT', `/recurring-plans/${created.id}`, { ...created, linked_asset_id: savings.id })
+  expect((await rerun({ amount: 600 })).record).toMatchObject({
     status: 'executed',
-    amount: 400,
+    amount: 600,
     price: await priceOn(fund, '2026-09-28'),
   })
-  expect(await valueOf(deposit)).toBe(100)
+  expect([await valueOf(deposit), await valueOf(savings)]).toEqual([500, 400])
 })
 
 test('correcting, revoking and restoring an execution updates holding, money and history', async () => {
