@@ -322,6 +322,9 @@ test('a portfolio has an annual return only if the history of all included holdi
   add(portfolio, 'a-980101-otc', { ...bought('2024-01-02', 1.2, 100), xirr_enabled })
   const known = portfolioReturn(account, portfolio)
   expect(known).toEqual(expect.any(Number))
+  // A money-market fund has no annual return that the user could switch off.
+  add(portfolio, 'a-980501-otc', { quantity: 5000, xirr_enabled })
+  expect(portfolioReturn(account, portfolio)).toBe(known)
   const added = add(portfolio, 'a-980413-otc', { quantity: 100_000, xirr_enabled })
   expect(portfolioReturn(account, portfolio)).toBeNull()
   expect(account.book.holdings().filter((one) => isIncomplete(account.book, one))).toEqual([added])

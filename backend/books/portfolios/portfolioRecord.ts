@@ -8,6 +8,7 @@ import type { StoredPortfolio } from '../../schema/portfolios'
 import { annualReturn } from '../annualReturn'
 import type { Book } from '../book'
 import { mainCurrency, portfolioCurrency, toDisplayCurrency } from '../display'
+import { pricedInstrument } from '../holding'
 import { memoize } from '../memoize'
 import { progressTo } from '../rates'
 import { chosenTags } from '../tags/tags'
@@ -145,8 +146,8 @@ function kindSummaries(book: Book, holdings: Holding[], currency: string, today:
 }
 
 /**
- * The annual return of the holdings for which it is switched on. Null if it is switched off for the portfolio and for
- * at least one holding.
+ * The annual return of the holdings for which it is switched on, without money-market funds. Null if it is switched off
+ * for the portfolio and for at least one holding.
  */
 export function portfolioReturn(
   account: Account,
@@ -154,7 +155,7 @@ export function portfolioReturn(
   currency = portfolioCurrency(account, portfolio),
 ): number | null {
   const { book } = account
-  const listed = holdingsOf(book, portfolio.id).filter((holding) => holding.system_asset_id)
+  const listed = holdingsOf(book, portfolio.id).filter(pricedInstrument)
   const figures = listed.map((holding) => book.valuation(holding))
   return memoize(account, `return ${portfolio.id} ${portfolio.xirr_enabled} ${currency}`, figures, () =>
     calculateReturn(account, portfolio, listed, currency),
@@ -164,7 +165,7 @@ export function portfolioReturn(
 /** Whether the annual return is switched on, but some transactions are missing. */
 export function isIncomplete(book: Book, holding: Holding): boolean {
   const { flows, steps } = book.valuation(holding)
-  return Boolean(holding.system_asset_id) && holding.xirr_enabled && !flows && steps.length > 0
+  return Boolean(pricedInstrument(holding)) && holding.xirr_enabled && !flows && steps.length > 0
 }
 
 function calculateReturn(
