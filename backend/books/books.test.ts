@@ -511,12 +511,17 @@ test('after a calibration, the figures are those that the user entered', async (
   vi.advanceTimersByTime(10_000)
   const after = await ask<Asset>('GET', `/assets/${fund.id}`)
   expect({ ...after, last_update: '' }).toEqual({ ...before, last_update: '' })
-  await ask('POST', '/transactions/', trade(fund, { ...bought, date: today }))
+  expect(after).toMatchObject({ cost_price_date: today, cost_price_last_anchor_date: today })
+  setDay('2026-03-04')
+  await ask('POST', '/transactions/', trade(fund, { ...bought, date: '2026-03-04' }))
   vi.advanceTimersByTime(10_000)
   expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({
     cost_price_status: 'estimated',
+    cost_price_date: '2026-03-04',
+    cost_price_last_anchor_date: today,
     cumulative_pnl_status: 'estimated',
   })
+  setDay(today)
 })
 
 test('a calibration of the cost follows the quantity when an earlier transaction is deleted', async () => {

@@ -202,7 +202,8 @@ function addProfit(
   record.original_cost_price = unitCost?.own
   record.has_cost = cost !== undefined
   record.cost_price_status = progress ?? figures.costStatus
-  record.cost_price_date = costBaseline?.date ?? figures.steps.at(-1)?.date
+  // A stated cost stays the same until the next trade.
+  record.cost_price_date = costBaseline?.passed === false ? costBaseline.date : figures.steps.at(-1)?.date
   record.cost_price_last_anchor_date = costBaseline?.date
   record.cost_price_last_anchor_value_original = costBaseline?.own
   record.position_anchor_price_date = figures.quantityBaselineDate
