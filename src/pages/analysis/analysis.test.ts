@@ -113,6 +113,22 @@ test('opens the last view, or once the one that another page requests', async ()
   expect(analysis.textContent).toContain('+¥')
 })
 
+test('offers the whole trend if the chosen period has no prices yet, e.g. on New Year', async () => {
+  setTransport((request) =>
+    request.url.includes('range=ytd')
+      ? Response.json({ latest_date: '', categories: [], series: [], display_series: [] })
+      : backend.respond(request),
+  )
+  const analysis = await open()
+  await press('今年')
+  await settle()
+  expect(analysis.textContent).toContain('这段时间还没有新的价格')
+  await press('看全部区间')
+  await settle()
+  expect(analysis.textContent).not.toContain('暂无趋势数据')
+  expect(analysis.querySelector('.time-range-picker [aria-selected="true"]')?.textContent).toBe('全部')
+})
+
 test("offers a retry if loading fails, and shows this portfolio's last figures", async () => {
   let fails = true
   setTransport((request) =>
