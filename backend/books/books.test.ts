@@ -462,6 +462,14 @@ test('transactions from before a holding was added never lead to a negative valu
   expect(await ask('GET', `/assets/${id}`)).toMatchObject({ quantity: 3, amount: 1000 })
 })
 
+test("the trend of the total has three days from New Year's Day on, unless the user only just began", async () => {
+  const days = async () => (await ask<HomeTrendResponse>('GET', '/assets/trend?time_range=ytd')).categories
+  expect(await days()).toEqual([today])
+  setDay('2027-01-01')
+  expect(await days()).toEqual(['2026-12-30', '2026-12-31', '2027-01-01'])
+  setDay(today)
+})
+
 test('after a calibration, the figures are those that the user entered', async () => {
   const { fund, share } = holder
   const warnings = async (more: object) => {

@@ -141,7 +141,10 @@ export function wealthTrend(
 ): WealthTrend | undefined {
   const parts = trendParts(account, withEarlier)
   if (!parts.length) return undefined
-  const dates = trendDays(parts, [rangeStart(range, account.today), account.today], points)
+  const { today } = account
+  // The app draws no line with fewer than three days, so a new year's trend begins shortly before it.
+  const from = [rangeStart(range, today), shiftDays(today, -2)].sort()[0]!
+  const dates = trendDays(parts, [from, today], points)
   const totals = dates.map(() => 0)
   for (const { on } of parts) on(dates).forEach((value, index) => (totals[index]! += value))
   const { total } = wealthOf(account, currency)
