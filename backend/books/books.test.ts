@@ -486,6 +486,7 @@ test('after a calibration, the figures are those that the user entered', async (
   const open = await ask('GET', `/assets/${fund.id}`)
   expect(open).toMatchObject({ has_cost: false, cost_price_status: 'need_calibration' })
   expect(open).not.toHaveProperty('cumulative_pnl')
+  await ask('PUT', `/assets/${fund.id}`, { enable_cost_pnl: false, enable_cumulative_pnl: false })
   for (const [asset, own] of [
     [fund, 88.8],
     [share, -12.5],
@@ -499,6 +500,7 @@ test('after a calibration, the figures are those that the user entered', async (
       quantity: quantity! + 1,
       original_cost_price: 1.25,
       cost_price_status: 'calibrated',
+      position_pnl: expect.any(Number),
       cumulative_pnl_original: own,
       cumulative_pnl_status: 'calibrated',
     })

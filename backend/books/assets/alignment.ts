@@ -49,7 +49,13 @@ export function alignHolding(account: Account, holding: Holding, body: Body): { 
     remark: '',
     create_time: clock.now().toISOString(),
   })
-  book.saveHolding({ ...holding, changed_at: clock.now().getTime() })
+  book.saveHolding({
+    ...holding,
+    // Users who state a figure want to see it.
+    enable_cost_pnl: holding.enable_cost_pnl || cost !== undefined,
+    enable_cumulative_pnl: holding.enable_cumulative_pnl || profit !== undefined,
+    changed_at: clock.now().getTime(),
+  })
   return { id }
 }
 
