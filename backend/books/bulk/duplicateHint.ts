@@ -1,11 +1,13 @@
 import { toDate, toDay } from '../../../src/api/days'
 import type { StatementParseRow } from '../../../src/api/imports'
+import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { tradingDayAfter } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
 import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
-import { entryToCompare, isSame, duplicateFinders } from './simpleEntries'
+import { groupBy } from '../groupBy'
+import { duplicateFinders, entryToCompare, isSame, recordedOn } from './simpleEntries'
 
 type ReadTrade = Pick<
   StatementParseRow,
@@ -56,7 +58,36 @@ function findKnown(
       }
     }
   }
+  findOrders(account, entries, duplicates, matched)
   return duplicates
+}
+
+/**
+ * Brokers list the parts in which an order was filled, but the user may have recorded the order as one trade, or the
+ * reverse. The parts are recognised by their total quantity.
+ */
+function findOrders(
+  account: Account,
+  entries: (Entry | undefined)[],
+  duplicates: (Entry | undefined)[],
+  matched: Set<string>,
+) {
+  const total = (trades: Entry[]) =>
+    sum(
+      trades.map(({ quantity }) => quantity),
+      4,
+    )
+  const isOpen = (entry: Entry | undefined, index: number) =>
+    entry?.quantity && entry.type !== 'dividend' && !duplicates[index] ? entry : []
+  const days = groupBy(entries.flatMap(isOpen), ({ asset_id, date, type }) => `${asset_id} ${date} ${type}`)
+  for (const listed of days.values()) {
+    const { type } = listed[0]!
+    const recorded = recordedOn(account, listed[0]!).filter(
+      (one) => one.type === type && !matched.has(one.id),
+    )
+    if (listed.length + recorded.length < 3 || total(listed) !== total(recorded)) continue
+    for (const entry of listed) duplicates[entries.indexOf(entry)] = recorded[0]
+  }
 }
 
 /**

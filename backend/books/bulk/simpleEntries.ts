@@ -145,7 +145,7 @@ export function isSame(one: Entry, other: Entry): boolean {
 }
 
 /** The recorded entries on the same day, or in a range of days. Uses a binary search, as there may be thousands. */
-function recordedOn(
+export function recordedOn(
   { book }: Account,
   { id, asset_id, date }: Entry,
   [first, last]: string[] = [date, date],

@@ -153,6 +153,20 @@ test.each([
   expect(rows.map(({ duplicate_hint_date }) => duplicate_hint_date)).toEqual([undefined, '2026-12-15'])
 })
 
+test.each([
+  [[600], [200, 400], '2026-11-02', true],
+  [[200, 400], [600], '2026-11-03', true],
+  [[200], [200, 400], '2026-11-04', false],
+])('compares the parts of an order: %j are recorded, %j are listed', (recorded, listed, date, known) => {
+  for (const quantity of recorded) {
+    const part = { ...bought, asset_id: fund.id, date, quantity, original_amount: quantity * 2 }
+    recordEntry(account, readEntry(account, part), {})
+  }
+  const rows = listed.map((quantity) => `980101,大盘,${date},买入,,${quantity * 2.01},2.01,${quantity},0,`)
+  const read = readStatement(account, { text: [head.join(), ...rows].join('\n'), assets })
+  expect(read.rows.every(({ duplicate_level }) => duplicate_level)).toBe(known)
+})
+
 test('reports a text without a table', () => {
   expect(readStatement(account, { text: '未找到这些基金的记录', assets })).toMatchObject({
     success: false,
