@@ -51,6 +51,15 @@ test('three fills of one order are three transactions; a batch with a repeated o
   ).toMatchObject({ items: [{ index: 0, existing_quantity: 30, existing_source: 'full' }] })
 })
 
+test.each([
+  ['part of it, if all trades add up to it', 400, 1000],
+  ['later ones, if the earlier trades do', 1000, 1600],
+  ['later ones, if neither do', 300, 1600],
+])('trades on the day of the opening quantity are %s', (_, earlier, held) => {
+  batch([buy(today, 600), buy('2026-03-02', earlier)])
+  expect(account.book.valuation(fund).quantity).toBe(held)
+})
+
 test('finds a duplicate dividend by its amount before or after tax, also if it was paid in CNY', () => {
   const connected = createHolding(account, {
     portfolio_id: 'p',

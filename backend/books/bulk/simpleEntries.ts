@@ -1,4 +1,4 @@
-import { oldestFirst, toDate, toDay } from '../../../src/api/days'
+import { oldestFirst, shiftDays, toDate, toDay } from '../../../src/api/days'
 import { round, sum } from '../../../src/api/numbers'
 import type {
   BatchConflict,
@@ -15,6 +15,7 @@ import { publishedOn } from '../../market/prices'
 import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import { recordsOfDividend } from '../dividends/holdingDividends'
+import { isOpeningBaseline } from '../entryEffects'
 import { pricedInstrument, requireHolding } from '../holding'
 import { readWrittenTime } from '../imports/textValues'
 import { readEntry } from '../trades/readEntry'
@@ -179,6 +180,25 @@ function inChronologicalOrder(entries: Entry[], times: Map<Entry, string>): Entr
   return (isNewestFirst ? entries.toReversed() : entries).toSorted(inTime)
 }
 
+/**
+ * Trades on the day on which the user added the holding may be part of its opening quantity, e.g. in a statement of
+ * that day. If all trades together result in exactly that quantity, these are booked before it.
+ */
+function bookBeforeOpening({ book }: Account, holding: Holding, added: Entry[]): Entry[] {
+  const recorded = book.entries(holding.id)
+  const opening = recorded.find(isOpeningBaseline)
+  if (!opening?.quantity || !opening.create_time || !holding.system_asset_id) return added
+  const earlier = recorded.slice(0, recorded.indexOf(opening))
+  const isExplainedUpTo = (date: string) => {
+    const trades = [...earlier, ...added.filter((entry) => entry.date <= date)]
+    const quantities = trades.map(({ type, quantity }) => (type === 'sell' ? -1 : 1) * (quantity ?? 0))
+    return sum(quantities, 4) === opening.quantity
+  }
+  if (!isExplainedUpTo(opening.date) || isExplainedUpTo(shiftDays(opening.date, -1))) return added
+  const create_time = new Date(Date.parse(opening.create_time) - 1).toISOString()
+  return added.map((entry) => (entry.date === opening.date ? { ...entry, create_time } : entry))
+}
+
 /** Books many past transactions. Duplicates are skipped or reject the whole batch, depending on `conflict_policy`. */
 export function recordBatch(account: Account, body: Body): SimpleBatchResult {
   const holding = requireHolding(account, body.asset_id)
@@ -209,7 +229,7 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
     addedByDay.set(tx_date, [...ofDay, entry])
   })
   if (conflicts.length && !skips) throw new ApiError(409, '有重复的记录', { conflicts })
-  const stored = inChronologicalOrder(added, times)
+  const stored = bookBeforeOpening(account, holding, inChronologicalOrder(added, times))
   saveAllChecked(account, stored)
   const created = stored.map(({ id, is_simple }) => ({ id, full: !is_simple }))
   return { created: created.length, items: created, skipped }
