@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ProfitHistory } from '../../../src/api/assetHistory'
 import type { Asset } from '../../../src/api/assets'
 import type { HomeTrendResponse } from '../../../src/api/home'
+import { sum } from '../../../src/api/numbers'
 import type { Portfolio, PortfolioDay, PortfolioDayHolding } from '../../../src/api/portfolios'
+import type { DailyProfitDetail } from '../../../src/api/profitRanks'
 import type { TagType } from '../../../src/api/tags'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
 
@@ -75,6 +77,19 @@ test('the history shows today like the portfolio does, and each day is the sum o
   // Amounts in dollars don't change with the exchange rate.
   const dollars = holdings.find(({ isCustom }) => isCustom)
   expect(dollars).toMatchObject({ assetName: '美元存款', quantity: null, display_amount: 1000 })
+})
+
+test('the value of a past day is the sum of those that the profit of the day shows', async () => {
+  const shares = { 'us-fvhd': 31, 'us-lksp': 7, 'hk-09861': 1234 }
+  for (const [system_asset_id, quantity] of Object.entries(shares))
+    await ask('POST', '/assets/', { portfolio_id: portfolio, system_asset_id, quantity })
+  setDay('2026-03-20')
+  const history = await ask<PortfolioDay[]>('GET', `/portfolios/${portfolio}/history`)
+  for (const { date, totalAmount } of history.filter((day) => day.date > '2026-03-03').slice(1)) {
+    const day = await ask<DailyProfitDetail>('GET', `/analysis/profit/daily-detail?date=${date}`)
+    const { profit_top, loss_top } = day.asset_breakdown
+    expect(sum([...profit_top, ...loss_top].map(({ amount }) => amount))).toBe(totalAmount)
+  }
 })
 
 test('a transaction of today changes no earlier day', async () => {

@@ -36,7 +36,7 @@ function stateByDate({ book, today }: Account, holding: Holding): (date: string)
   const published = growth ? latestQuote(instrument, today).date : ''
   // Uses the exchange rate of the date, even if the price is older.
   const toMoney = (date: string, own: number): Money => ({
-    own,
+    own: round(own, 2),
     cny: round(own * exchangeRate(holding.original_currency, date), 2),
   })
   let priced = 0
@@ -49,7 +49,10 @@ function stateByDate({ book, today }: Account, holding: Holding): (date: string)
     while (changed < steps.length && steps[changed]!.date <= date) changedOn = toDay(steps[changed++]!.date)
     if (!growth && priced && days[priced - 1]! >= changedOn) {
       const last = priced - 1
-      return { quantity: quantity[last]!, value: toMoney(date, value.own[last]!) }
+      const held = quantity[last]!
+      if (days[last] === day)
+        return { quantity: held, value: { own: value.own[last]!, cny: value.cny[last]! } }
+      return { quantity: held, value: toMoney(date, held * priceOn(instrument!, date)) }
     }
     if (!changed) return undefined
     // For custom assets, money-market funds, and purchases on a day without trading, the value is calculated from the
@@ -58,7 +61,7 @@ function stateByDate({ book, today }: Account, holding: Holding): (date: string)
     const until = date < published ? date : published
     const held =
       growth && until > step.date ? round(step.quantity * growth(step.date, until), 2) : step.quantity
-    const own = instrument ? round(held * priceOn(instrument, date), 2) : held
+    const own = instrument ? held * priceOn(instrument, date) : held
     return { quantity: held, value: toMoney(date, own) }
   }
 }
