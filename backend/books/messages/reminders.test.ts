@@ -144,13 +144,18 @@ test.each<[what: string, silence: () => void]>([
 })
 
 test('a payment reminder says whether the payment is recorded automatically', () => {
-  const { id } = borrow('助学贷款', { repayment_day: 28, advance_days: 1 })
+  const debts = [
+    borrow('助学贷款', { repayment_day: 28, advance_days: 1 }),
+    borrow('房贷', { repayment_day: 31, advance_days: 4 }),
+  ]
   borrow('信用卡', { repayment_day: 28, advance_days: 1 })
-  savePlan(account, id, { plan_mode: 'fixed', day_of_month: 28, monthly_amount: 1000 })
+  for (const { id } of debts)
+    savePlan(account, id, { plan_mode: 'fixed', day_of_month: 28, monthly_amount: 1000 })
   openAppDaily('2026-01-27')
   expect(notificationTexts().map(([, , content]) => content)).toEqual([
     '「信用卡」的还款日是 2026-01-28，记得按时还款。',
-    '「助学贷款」的还款日是 2026-01-28，记得按时还款。这笔会按还款计划自动记入，不用再记。',
+    '「助学贷款」的还款日是 2026-01-28，记得按时还款。这笔按还款计划自动记入，不用再记。',
+    '「房贷」的还款日是 2026-01-31，记得按时还款。这笔按还款计划自动记入，不用再记。',
   ])
 })
 

@@ -125,8 +125,10 @@ const repayments: Source = (account, from, to) => {
         title: '请确认本月还款',
         content: `「${name}」${date} 该还款了，还款后请记下实际还款金额。`,
       }))
+    // Plans run on the 28th at the latest, also if the bank's day is later.
     const isBooked = ofDebt.some(
-      ({ plan_mode, day_of_month }) => plan_mode !== 'manual' && day_of_month === repayment_day,
+      ({ plan_mode, day_of_month }) =>
+        plan_mode !== 'manual' && day_of_month === Math.min(repayment_day ?? 0, 28),
     )
     const days =
       repayment_day && ahead >= 0 ? monthly(repayment_day, shiftDays(from, ahead), shiftDays(to, ahead)) : []
@@ -138,7 +140,7 @@ const repayments: Source = (account, from, to) => {
         title: '还款提醒',
         content:
           `「${name}」的还款日是 ${day}，记得按时还款。` +
-          (isBooked ? '这笔会按还款计划自动记入，不用再记。' : ''),
+          (isBooked ? '这笔按还款计划自动记入，不用再记。' : ''),
       }))
     return [...confirmations, ...notices]
   })
