@@ -331,7 +331,7 @@ test('plans by quantity, of custom assets, through Hong Kong Connect and with ca
     422,
   )
   await plan(deposit, { ...today, amount: 50 })
-  expect([await valueOf(deposit), await balance()]).toEqual([150, -50])
+  expect([await valueOf(deposit), await balance()]).toEqual([150, 0])
 
   const share = await addListed('a-609118', { quantity: 500 })
   await plan(share, {
@@ -349,14 +349,14 @@ test('plans by quantity, of custom assets, through Hong Kong Connect and with ca
     price,
     amount: price * 100,
   })
-  expect(await balance()).toBeCloseTo(price * 100 - 5 - 50, 2)
+  expect(await balance()).toBeCloseTo(price * 100 - 5, 2)
 
   const connect = await addListed('hk-09801', { is_hk_connect: true })
   await plan(connect, { ...today, amount: 1000 })
   const [bought] = await records('&type=buy')
   expect(bought).toMatchObject({ is_hk_connect: true, original_currency: 'HKD', amount: 1000 })
   const left = await balance()
-  expect(left).toBeCloseTo(price * 100 - 5 - 50 - 1000 * bought!.exchange_rate!, 2)
+  expect(left).toBeCloseTo(price * 100 - 5 - 1000 * bought!.exchange_rate!, 2)
 
   // A plan without a payment account uses the holding's, not the cash account.
   const paid = await addListed('a-609118')

@@ -6,14 +6,16 @@ import type { Funding } from './recording'
 
 /**
  * The payment account of automatic transactions: the given asset, or else the one of the holding, or else its cash
- * account.
+ * account. As when the user records them, transfers to a custom asset don't use the cash account: a salary, for example,
+ * comes from outside.
  */
 export function usualFunding(account: Account, holding: Holding, named: string | null): Funding {
   const { cash_link_mode: ownMode, linked_asset_id: payer } = holding
   const linked = account.book.holding(named ?? payer ?? '')
   if (linked) return { linked_asset_id: linked.id }
   const { link_mode, excluded_asset_ids } = cashSettings(account)
-  const followsAll = link_mode === 'auto' && !excluded_asset_ids.includes(holding.id)
+  const followsAll =
+    link_mode === 'auto' && Boolean(holding.system_asset_id) && !excluded_asset_ids.includes(holding.id)
   if (ownMode === 'none' || (ownMode === 'inherit' && !followsAll)) return {}
   const cash = account.book.cash
     .accounts()
