@@ -1,6 +1,7 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { getAssets } from '@/api/assets'
+import { createCashEntry, getCashAccounts, updateCashSettings } from '@/api/cash'
 import { searchInstruments } from '@/api/catalogue'
 import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
@@ -86,6 +87,21 @@ test('a first purchase waits for the suggested date', async () => {
   await deliverResponses()
   await settle(1000)
   expect(await holdings()).toHaveLength(1)
+})
+
+test('shows the balance after the purchase, also once it is saved', async () => {
+  await call(getCashAccounts, { ensure: true, currency: 'CNY' })
+  await call(createCashEntry, { body: { currency: 'CNY', entry_type: 'deposit', amount: 1000, remark: '' } })
+  await call(updateCashSettings, { body: { link_mode: 'auto' } })
+  await open('980101')
+  await press('首次买入交易')
+  await type('买入单价', '2')
+  await type('买入份额', '100')
+  const hint = () => page.get('.hint.figure').text()
+  expect(hint()).toBe('→ ¥800.00')
+  await press('确认添加')
+  await settle()
+  expect([openLayers.toast?.title, hint()]).toEqual(['添加成功', '→ ¥800.00'])
 })
 
 test('a late response never replaces what was typed', async () => {
