@@ -13,7 +13,7 @@ import {
   type Notification,
 } from '../../src/api/messages'
 import type { Account } from '../accounts/account'
-import { markRead } from '../books/messages/messages'
+import { markRead, popsUp } from '../books/messages/messages'
 import { issueTicket } from '../files/uploads'
 import { inEnvelope, serve, serveAnyone } from '../http/serve'
 import { fail } from '../input/apiError'
@@ -30,7 +30,7 @@ export const messages = [
     }),
     serve(getImportantUnread, ({ account }) => {
       const shown = unreadMessages(account)
-        .filter((message) => isImportant(message) && !message.popup_dismissed)
+        .filter((message) => isImportant(message) && popsUp(account, message))
         .map(shownMessage)
       return { has_unread: shown.length > 0, messages: shown }
     }),
@@ -70,6 +70,7 @@ const isImportant = ({ type }: Notification) => type === 'urgent' || type === 'i
 
 const shownMessage = ({
   popup_dismissed: _dismissed,
+  popup_until: _until,
   pile: _pile,
   ...message
 }: Collections['notifications']): Notification => ({ ...message, is_read: message.is_read ?? false })

@@ -37,8 +37,11 @@ export interface Collections {
   tokens: { created_at: string; phone?: string }
   answers: StoredResponse
   settings: { key: string; value: unknown }
-  /** A notification with `popup_dismissed` is unread, but doesn't pop up again. */
-  notifications: Notification & { popup_dismissed?: boolean; pile?: NotificationDigest }
+  /**
+   * A notification with `popup_dismissed` is unread, but doesn't pop up again. `popup_until` is the last day on which it
+   * pops up.
+   */
+  notifications: Notification & { popup_dismissed?: boolean; popup_until?: string; pile?: NotificationDigest }
   /** One document with the id "until". */
   reminded: ReminderProgress
   feedback: StoredThread

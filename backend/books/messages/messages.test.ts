@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Asset } from '../../../src/api/assets'
 import { shiftDays } from '../../../src/api/days'
 import type { FeedbackListItem } from '../../../src/api/feedback'
-import type { Notification } from '../../../src/api/messages'
+import type { ImportantUnread, Notification } from '../../../src/api/messages'
 import type { Portfolio } from '../../../src/api/portfolios'
 import { operatorPhone } from '../../accounts/users'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
@@ -60,6 +60,10 @@ test.each([1, 30])(
       lastDays.slice(3).map((day) => day.slice(0, 7)),
     )
     expect(daysOf('定投已执行')).toEqual([])
+
+    // Reminders of earlier days no longer pop up, even if nobody has read them.
+    const { data } = await ask<{ data: ImportantUnread }>('GET', '/notifications/important-unread')
+    expect(data.messages?.map(({ title }) => title)).toEqual(['欢迎使用 Velmora', '保费到期'])
 
     // The message is sent on the morning after the price has reached the target.
     expect(daysOf('价格涨到卖出锚点')).toEqual(['2025-08-15'])

@@ -35,7 +35,7 @@ export function sendNotification(account: Account, draft: NotificationDraft): vo
       ? `${content}\n${digest.since} 至 ${date} 这样的消息共有 ${digest.count} 条，合成了这一条。`
       : content,
     is_read: false,
-    popup_dismissed: date < shiftDays(today, -freshDays),
+    popup_until: shiftDays(date, freshDays),
     create_time: momentOf(account, date),
     action_type: 'open_page',
     action_data: { page, params },
@@ -44,6 +44,9 @@ export function sendNotification(account: Account, draft: NotificationDraft): vo
     }),
   })
 }
+
+export const popsUp = ({ today }: Account, message: Collections['notifications']): boolean =>
+  !message.popup_dismissed && (message.popup_until ?? today) >= today
 
 export function markRead(account: Account, message: Collections['notifications']): void {
   const read_time = account.clock.now().toISOString()

@@ -11,6 +11,7 @@ import { addPolicy } from '../insurance/policies'
 import { addLiability, settleDebt } from '../liabilities/liabilities'
 import { savePlan } from '../liabilities/repaymentPlans'
 import { addPlan } from '../plans/plans'
+import { popsUp } from './messages'
 
 let today: string
 let account: Account
@@ -180,7 +181,7 @@ test('after a year without opening the app, combines repeated messages except th
   expect(oldest![2]).toContain('2026-01-26 至 2026-12-14 这样的消息共有 46 条')
   // None of the messages opens as a popup.
   const important = account.list('notifications').filter(({ type }) => type === 'important')
-  expect(important.map(({ popup_dismissed }) => popup_dismissed)).toEqual([true, true])
+  expect(important.map((message) => popsUp(account, message))).toEqual([false, false])
 })
 
 test("replaces message ids that the app can't request by numbers", () => {
