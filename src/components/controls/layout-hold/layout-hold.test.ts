@@ -49,6 +49,15 @@ test.each([
   expect(page.text()).toBe('lateread')
 })
 
+test('waits again when the page is next shown', async () => {
+  const { page, life, answerAfter } = open(100)
+  vi.advanceTimersByTime(5000)
+  life.hide()
+  life.show()
+  await answerAfter(300)
+  expect(page.text()).toBe('lateread')
+})
+
 test('shows a late card after pull-to-refresh', async () => {
   const { page, life, answerAfter } = open(100)
   await answerAfter(5000)
