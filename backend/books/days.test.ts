@@ -98,6 +98,27 @@ test("calculates small deposits' interest to the cent, and keeps past interest a
   expect(await total()).toBe(null)
 })
 
+test('a deposit that is renewed at another rate keeps the interest of its former term', async () => {
+  const dates = { custom_start_date: '2026-03-02', custom_maturity_date: '2026-03-12' }
+  const terms = { ...dates, interest_enabled: true, annual_rate: 0.0365, interest_days_basis: 365 }
+  const deposit = await addCustom({ original_amount: 10_000, ...terms })
+  const change = (more: object) => ask('PUT', `/assets/${deposit.id}`, Object.assign(terms, more))
+  const earned = async () => (await ask<InterestDetail>('GET', `/assets/${deposit.id}/interest-detail`)).total
+  setDay('2026-03-14')
+  // A corrected rate applies to the whole term.
+  await change({ annual_rate: 0.073 })
+  expect(await earned()).toBe(20)
+  await change({ custom_maturity_date: '2027-03-12' })
+  await change({ annual_rate: 0.0365 })
+  expect(await earned()).toBe(23)
+  setDay('2026-03-15')
+  expect(await earned()).toBe(24)
+  // The renewal was a mistake, and so was the rate.
+  await change({ custom_maturity_date: '2026-03-12' })
+  await change({ annual_rate: 0.073 })
+  expect(await earned()).toBe(20)
+})
+
 test('a transaction with a future date changes nothing until that day', async () => {
   const deposit = await addCustom({ original_amount: 5000 })
   await record(deposit, { type: 'buy', original_amount: 700, date: '2026-03-05' })

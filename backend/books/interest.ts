@@ -17,8 +17,8 @@ export const daysOfYear = (basis: number, date: string) =>
  * the start, even if it was entered later. Not rounded, as a small deposit earns less than a cent per day.
  */
 export function interestDays(holding: Holding, entries: Entry[], today: string): InterestDay[] {
-  const rate = holding.annual_rate ?? 0
-  if (!holding.interest_enabled || !holding.custom_start_date || rate <= 0) return []
+  const { annual_rate: rate, interest_days_basis, former_terms = [] } = holding
+  if (!holding.interest_enabled || !holding.custom_start_date || !rate) return []
   const { initialValue, changes: all } = replayValue(entries)
   const changes = all.filter(({ entry }) => !isOpeningBaseline(entry))
   let principal = initialValue
@@ -30,9 +30,11 @@ export function interestDays(holding: Holding, entries: Entry[], today: string):
     for (let change = changes[next]; change && change.entry.date <= date; change = changes[++next]) {
       principal += change.amount
     }
-    const basis = daysOfYear(holding.interest_days_basis, date)
-    const interest = (principal * rate) / basis
-    days.push({ day: date, principal: round(principal, 2), annual_rate: rate, days_basis: basis, interest })
+    const term = former_terms.find(({ until }) => date < until) ?? { annual_rate: rate, interest_days_basis }
+    const { annual_rate } = term
+    const days_basis = daysOfYear(term.interest_days_basis, date)
+    const interest = (principal * annual_rate) / days_basis
+    days.push({ day: date, principal: round(principal, 2), annual_rate, days_basis, interest })
   }
   return days
 }

@@ -2,6 +2,12 @@ import type { DividendMode } from '../../src/api/assets'
 import type { CashLinkMode } from '../../src/api/cash'
 import type { TagChoice } from '../../src/api/tags'
 
+interface InterestTerm {
+  until: string
+  annual_rate: number
+  interest_days_basis: number
+}
+
 /** A stored holding: only what the user entered. All figures are calculated from its entries. */
 export interface Holding {
   id: string
@@ -40,6 +46,8 @@ export interface Holding {
   interest_days_basis: number
   custom_start_date: string
   custom_maturity_date: string
+  /** The interest of the terms before each renewal, oldest first. `until` is their maturity date. */
+  former_terms?: InterestTerm[]
   manual_holding_pnl_original: number | null
   manual_cumulative_pnl_original: number | null
   manual_pnl_updated_at: string | null

@@ -196,5 +196,23 @@ export function readCustomFields(account: Account, id: string, body: Body): Part
   if (fields.interest_enabled && (!fields.annual_rate || !fields.custom_start_date)) {
     fail(422, '计息需要起息日和大于 0 的年利率')
   }
-  return { ...fields, ...saveManualProfits(account, id, body) }
+  return { ...fields, ...renewal(account, id, fields), ...saveManualProfits(account, id, body) }
+}
+
+/**
+ * When a matured deposit gets a later maturity date, its former term keeps its interest rate. An earlier date takes this
+ * back.
+ */
+function renewal(
+  { today, book }: Account,
+  id: string,
+  { custom_maturity_date: end }: Partial<Holding>,
+): Partial<Holding> {
+  const before = book.holding(id)
+  if (!before?.interest_enabled || !before.annual_rate || end === undefined) return {}
+  const { custom_maturity_date: until, annual_rate, interest_days_basis, former_terms = [] } = before
+  const former = former_terms.filter((term) => !end || term.until < end)
+  const isRenewed = until && until <= today && (!end || end > until)
+  if (isRenewed) former.push({ until, annual_rate, interest_days_basis })
+  return { former_terms: former }
 }
