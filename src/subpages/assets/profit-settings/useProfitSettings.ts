@@ -35,7 +35,7 @@ export function useProfitSettings(id: string) {
   const stored = computed<Record<Switch, boolean>>(() => ({
     cost: query.data.value?.enable_cost_pnl === true,
     cumulative: query.data.value?.enable_cumulative_pnl === true,
-    xirr: xirr.data.value?.xirr_enabled === true,
+    xirr: (xirr.data.value ?? query.data.value)?.xirr_enabled === true,
   }))
   const isOn = (which: Switch) => chosen[which] ?? stored.value[which]
 
