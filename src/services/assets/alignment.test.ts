@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Asset } from '@/api/assets'
 import {
+  alignedFigures,
   checkCost,
   checkProfit,
   checkQuantity,
@@ -75,6 +76,9 @@ test("previews follow the user's input", () => {
   expect([valuePreview(form, 1.2), valuePreview({ ...form, value: '99', isTyped: true }, 1.2)]).toEqual([
     2400, 99,
   ])
+  // The price in CNY is rounded.
+  const share = { ...connect, original_price: 44.33, exchange_rate: 0.9055, price: 40.1408 }
+  expect(valuePreview(typed('1000'), alignedFigures(share).price)).toBe(40140.82)
   expect(positionPreview('1.1', fund)).toBe(150)
   // 9200 − 1000 × 8 × 0.92 + dividends, which are in CNY already.
   expect(positionPreview('8', connect)).toBe(1890)

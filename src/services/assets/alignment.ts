@@ -23,10 +23,12 @@ export const calibrationPage = (
 export function alignedFigures(asset: Asset) {
   const isConnect = asset.is_hk_connect === true
   const pick = (own: unknown, cny: unknown) => readFigure(isConnect && isGiven(cny) ? cny : own)
+  const [ownPrice, rate] = [asset.original_price, asset.exchange_rate].map(readFigure)
   return {
     symbol: getCurrencySymbol(getAssetDisplayCurrency(asset)),
     value: pick(asset.original_amount, asset.amount),
-    price: pick(asset.original_price, asset.price),
+    // `price` is rounded: multiplied by the quantity, it would differ from the value by some cents.
+    price: isConnect && ownPrice && rate ? ownPrice * rate : pick(asset.original_price, asset.price),
     profit: pick(asset.cumulative_pnl_original, asset.cumulative_pnl),
     lastProfit: pick(asset.cumulative_pnl_last_anchor_value_original, asset.cumulative_pnl_last_anchor_value),
     isCleared: readFigure(asset.quantity) === 0,
