@@ -62,7 +62,11 @@ export function gapBand(gap: Gap): 'in-band' | 'over' | 'severe' | undefined {
   return distance < 3 ? 'in-band' : distance <= 8 ? 'over' : 'severe'
 }
 
-export const gapDirection = (gap: Gap): string => (!gap ? '' : gap > 0 ? '超配' : '欠配')
+/** Empty if the deviation is shown as 0. */
+export function gapDirection(gap: Gap): string {
+  const shown = shownRatio(gap ?? 0)
+  return !shown ? '' : shown > 0 ? '超配' : '欠配'
+}
 
 /** The category with the largest deviation from its own target, with its path. */
 export function largestDeviation(tree: PlanNode[]): string {

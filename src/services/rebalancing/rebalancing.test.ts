@@ -57,7 +57,7 @@ describe('deviations', () => {
     expect([2.9, -2.9, 3, 8, 8.1, -8.1, 0, null].map(gapBand)).toEqual([
       ...['in-band', 'in-band', 'over', 'over', 'severe', 'severe', 'in-band', undefined],
     ])
-    expect([5.2, -9, 0, null].map(gapDirection)).toEqual(['超配', '欠配', '', ''])
+    expect([5.2, -9, 0, null, 0.004, -0.004].map(gapDirection)).toEqual(['超配', '欠配', '', '', '', ''])
   })
 
   test.each([
