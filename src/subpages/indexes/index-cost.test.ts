@@ -18,6 +18,7 @@ import {
   settle,
 } from '../../../tests/signedInApp'
 import AllIndexes from './all-indexes.vue'
+import IndexSort from './index-sort.vue'
 import Analysis from './index.vue'
 import Records from './records.vue'
 import SelectAssets from './select-assets.vue'
@@ -86,6 +87,20 @@ test('hides an index at once, and shows it again if the backend refuses', async 
   await settle(500)
   expect(page.text()).toMatch(/显示中 0.*已隐藏 1/)
   expect(openLayers.toast?.title).toBe('操作失败，请重试')
+})
+
+test('keeps the order by value once the user has saved it', async () => {
+  await addHolding('a-519801', '澜石大盘300ETF')
+  await addHolding('a-519812', '澜石中盘500ETF')
+  const order = async () => (await call(getIndexOverview)).indexes.map(({ index_code }) => index_code)
+  const before = await order()
+  page = await openPage('subpages/index-cost/index-sort', IndexSort)
+  await settle(2000)
+  await tap('保存排序')
+  await settle(2000)
+  const second = before[0] === code ? 'a-980112-otc' : 'a-980101-otc'
+  for (let count = 0; count < 2; count++) await addHolding(second, '联接A')
+  expect(await order()).toEqual(before)
 })
 
 test('offers to request a missing index', async () => {
