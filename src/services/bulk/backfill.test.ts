@@ -98,10 +98,19 @@ test('calculates a row, and clears it when its type changes', () => {
 
 test.each([
   ['converts the amount', buy(byAmount), { leading: 'quantity', size: '495.0000' }],
-  ['keeps an amount without a price', buy({ ...byAmount, price: '' }), { leading: 'amount', size: '1000' }],
   ['asks for the quantity in an empty row', buy({ leading: 'amount' }), { leading: 'quantity', size: '' }],
 ])('typing quantities instead of amounts %s', (_, row, trade) => {
   expect(changeEntryMode(row, 'shares', {}).trade).toMatchObject(trade)
+})
+
+test('without a price, also asks for the quantity, and keeps the amount until the user switches back', () => {
+  const row = changeEntryMode(buy({ ...byAmount, price: '' }), 'shares', {})
+  expect(row.trade).toMatchObject({ leading: 'quantity', size: '' })
+  expect([isUntouched(row), itemOf({ ...row, trade: { ...row.trade, price: '2' } }, {}, today)]).toEqual([
+    false,
+    '请填写份额',
+  ])
+  expect(changeEntryMode(row, 'amount', {}).trade).toMatchObject({ leading: 'amount', size: '1000' })
 })
 
 test("a generated purchase keeps the backend's quantity until its date changes", () => {

@@ -20,7 +20,10 @@ export interface BackfillRow {
   subType?: BackfillItem['sub_type']
   /** The amount of a cash dividend. */
   dividend: string
-  trade: Pick<TypedTrade, 'price' | 'priceDay' | 'fee' | 'leading' | 'size' | 'kept'>
+  trade: Pick<TypedTrade, 'price' | 'priceDay' | 'fee' | 'leading' | 'size' | 'kept'> & {
+    /** The figure typed before the user chose to type the other one, if there was no price to convert it. */
+    unconverted?: string
+  }
   /** The market price of a day; only valid for that date. */
   found?: { date: string; price: string }
   /** The group of rows that were generated together. */
@@ -134,12 +137,18 @@ export function figuresOf(row: BackfillRow, asset: Partial<Asset>): RowFigures {
 
 /**
  * Lets the user type the quantity of a purchase instead of the amount, or the other way round. Without a price, the
- * typed figure can't be converted, so the row doesn't change.
+ * typed figure can't be converted. It is then kept until the user switches back.
  */
 export function changeEntryMode(row: BackfillRow, mode: BuyEntryMode, asset: Partial<Asset>): BackfillRow {
+  const { trade } = row
   const leading = leadingIn(mode)
-  const size = figuresOf(row, asset)[leading]
-  return row.trade.size && !size ? row : { ...row, trade: { ...row.trade, leading, size } }
+  if (leading === trade.leading) return row
+  const converted = figuresOf(row, asset)[leading]
+  const size = converted || (trade.unconverted ?? '')
+  return {
+    ...row,
+    trade: { ...trade, leading, size, unconverted: converted ? undefined : trade.size },
+  }
 }
 
 /** The calculated amounts, shown below the fields of a row. */
@@ -164,7 +173,7 @@ export function sumOfRows(rows: BackfillRow[], asset: Partial<Asset>): number {
 
 /** Whether nothing was typed into the row, so that it can be ignored. */
 export const isUntouched = ({ dividend, trade, batchId }: BackfillRow) =>
-  !batchId && !dividend.trim() && !trade.size.trim() && trade.price === undefined
+  !batchId && !dividend.trim() && !trade.size.trim() && !trade.unconverted && trade.price === undefined
 
 /** The data to send, or the reason why the row is incomplete. */
 export function itemOf(row: BackfillRow, asset: Partial<Asset>, today: string): BackfillItem | string {
