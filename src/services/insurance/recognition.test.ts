@@ -44,6 +44,11 @@ test('shows the recognised data of a policy', () => {
     ...['被保人 张小满（后续可修改）', '险种 ', '保险公司 ', '保单号 ', '月缴保费 $500.00/月'],
     ...['缴费计划 月缴 · 20 年', '已缴期数 ', '下次缴费 ', '保险期间 保终身', '保额 $100,000.00'],
   ])
+  const single = recognizedLines({ ...whole, draft: { ...whole.draft, premium_frequency: 'single' } })
+  expect(single.find(({ key }) => key === 'premium')).toMatchObject({
+    label: '趸缴保费',
+    text: '$500.00 趸缴',
+  })
   expect(needsCompletion(whole)).toBe(false)
   expect(needsCompletion({ ...whole, insured: [] })).toBe(true)
 })

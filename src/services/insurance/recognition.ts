@@ -71,7 +71,8 @@ export function recognizedLines({ draft, insured }: RecognizedPolicy): Recognize
   const plan = [frequency && premiumWords[frequency]?.plan, payment_years && `${payment_years} 年`]
   const money = (amount: unknown) =>
     readNumber(amount) === undefined ? '' : formatMoney(Number(amount), currency)
-  const premium = readNumber(draft.premium_amount) === undefined ? '' : premiumText(draft)
+  // A word, so separated from the amount, unlike a unit such as "/月".
+  const premium = money(draft.premium_amount) && premiumText(draft).replace('趸缴', ' 趸缴')
   return [
     { key: 'subjects', label: '被保人', text: people && `${people}（后续可修改）` },
     { key: 'type', label: '险种', text: draft.policy_type ? policyTypeLabel(draft.policy_type) : '' },
