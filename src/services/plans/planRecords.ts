@@ -68,10 +68,13 @@ export function formatRecordAmount(record: RecurringRecord, fallbackCurrency?: s
 export const recordInfo = (record: RecurringRecord, mask: (text: string) => string): string =>
   `${recordDay(record)} · ${recordTypeLabel(record)} ${mask(formatRecordAmount(record))}`
 
-/** The price and quantity; empty without a quantity. */
-export function recordUnits({ quantity, price, asset_type }: RecurringRecord): string {
+/** The price and quantity; empty without a quantity. `mask` hides the quantity. */
+export function recordUnits(
+  { quantity, price, asset_type }: RecurringRecord,
+  mask: (text: string) => string,
+): string {
   if (!(Number(quantity) > 0)) return ''
-  const units = `${formatAmount(quantity, 4)} ${getAssetUnit(asset_type).per}`
+  const units = mask(`${formatAmount(quantity, 4)} ${getAssetUnit(asset_type).per}`)
   return price ? `单价 ${formatAmount(price, 4)} · ${units}` : units
 }
 

@@ -74,8 +74,9 @@ it('only shows what is already known of an execution', () => {
   ]
   for (const [more, ...expected] of texts) {
     const shown = { ...record, ...more }
-    expect([formatRecordAmount(shown), recordUnits(shown)]).toEqual(expected)
+    expect([formatRecordAmount(shown), recordUnits(shown, (text) => text)]).toEqual(expected)
   }
+  expect(recordUnits({ ...record, quantity: 3, price: 30 }, () => '****')).toBe('单价 30.0000 · ****')
   const days = groupByDay([
     { ...record, scheduled_date: '2026-03-02' },
     { ...record, date: '2026-03-01T00:00:00' },
