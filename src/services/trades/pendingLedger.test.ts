@@ -42,8 +42,8 @@ test.each<[Partial<PendingTransactionRecord>, string]>([
   [{ status: 'revoked' }, '已撤销  关联交易已删除'],
   [{ status: 'revoked', failure_reason: '余额不足' }, '已撤销  余额不足'],
 ])('one that was completed with %o reads %s', (change, text) => {
-  const { state, amount, details } = completedRow({ ...done, ...change })
-  expect([state, amount, ...details].join(' ')).toBe(text)
+  const { state, amount, price, details } = completedRow({ ...done, ...change })
+  expect([state, amount, ...(price ? [price] : []), ...details].join(' ')).toBe(text)
 })
 
 test('offers each portfolio once', () => {

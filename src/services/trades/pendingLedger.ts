@@ -17,7 +17,7 @@ export function portfolioChoices(
 
 const shortDay = (date?: string) => (date && date.length >= 10 ? date.slice(5) : date || '--')
 
-/** A row in the list of orders. `amount` and `details` are masked if the user hides amounts. */
+/** A row in the list of orders. `amount` and the figures in `details` are masked if the user hides amounts. */
 export interface LedgerRow {
   id: string
   isBuy: boolean
@@ -29,6 +29,7 @@ export interface LedgerRow {
   state: string
   isReady?: boolean
   amount: string
+  price?: string
   details: string[]
   isRevoked?: boolean
   /** The reason why the order couldn't be executed. */
@@ -62,8 +63,8 @@ export function completedRow(entry: PendingTransactionRecord): LedgerRow {
   const { status, complete_mode, final_amount, final_price, final_quantity, final_fee } = entry
   const isRevoked = status === 'revoked'
   const currency = entry.final_currency || entry.original_currency
+  const price = !isRevoked && Number(final_price) ? `净值 ${formatAmount(final_price, 4)}` : undefined
   const details = [
-    Number(final_price) && `净值 ${formatAmount(final_price, 4)}`,
     Number(final_quantity) && `${formatAmount(final_quantity, 4)} 份`,
     final_fee !== null && final_fee !== undefined && `费用 ${formatMoney(final_fee, currency)}`,
   ].filter((part): part is string => Boolean(part))
@@ -73,9 +74,10 @@ export function completedRow(entry: PendingTransactionRecord): LedgerRow {
     isRevoked,
     state: isRevoked ? '已撤销' : isAutomatic ? '系统完成' : '',
     amount: isRevoked ? '' : Number(final_amount) ? formatMoney(final_amount, currency) : '--',
+    price,
     details: isRevoked
       ? [entry.failure_reason || '关联交易已删除']
-      : details.length
+      : price || details.length
         ? details
         : ['交易数据缺失'],
   }
