@@ -19,17 +19,14 @@ import {
 
 const checkInterval = 60_000
 
-/**
- * The installed version and an available update; browsers never have one. `showsNotes` also loads the release notes
- * of the current version in browsers.
- */
-export function usePendingVersion({ showsNotes = false } = {}) {
+/** The version in use and an available update; browsers never have one. */
+export function usePendingVersion({ allowSignedOut = false } = {}) {
   const installed = shallowRef<InstalledVersion | null>(getCachedAppVersion())
   void getAppVersion().then((version) => (installed.value = version))
 
   const getParams = () => {
     const version = installed.value
-    if (!version || !(showsNotes || isInstalledApp())) return undefined
+    if (!version) return undefined
     const { build, versionName } = version
     return {
       platform: getVersionPlatform(version),
@@ -40,17 +37,23 @@ export function usePendingVersion({ showsNotes = false } = {}) {
   }
   const check = useQuery(checkVersion, getParams, {
     staleTime: checkInterval,
-    allowSignedOut: showsNotes,
+    allowSignedOut,
   })
   const offered = computed(() => {
     const response = isInstalledApp() ? check.data.value : undefined
     return response && ((response.has_update && response.version_info) || null)
   })
 
-  /** The version in use; in browsers that is always the latest. */
+  /** What was published about the version in use; in browsers that is always the latest. */
   const current = computed(() => {
     const { current_version_info: own, latest_version_info: latest } = check.data.value ?? {}
     return (isInstalledApp() ? own : latest) ?? null
+  })
+  /** In browsers, the version is the latest published one; an installed app knows its own. */
+  const versionText = computed(() => {
+    const published = isInstalledApp() ? null : current.value
+    const name = published?.version_name ?? installed.value?.versionName ?? '1.0.0'
+    return `v${name} (build ${published?.build ?? installed.value?.build ?? 0})`
   })
 
   /** The update that was last stored on this device, until the response arrives. */
@@ -71,5 +74,5 @@ export function usePendingVersion({ showsNotes = false } = {}) {
     if (isInstalledApp()) pending.value = getPendingVersionInfo(installed.value?.build)
   })
 
-  return { installed, pending, current, state: check.state, recheck: check.reload }
+  return { versionText, pending, current, state: check.state, recheck: check.reload }
 }

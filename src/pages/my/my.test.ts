@@ -96,24 +96,31 @@ test('shows "--" for counts that failed to load, until a retry', async () => {
   expect([counts(), page.text().includes('重试')]).toEqual([['0', '0', '2'], false])
 })
 
+const newest = {
+  version_name: '1.2.0',
+  build: 120,
+  title: '',
+  changelog: '',
+  detail_url: '',
+  store_url: '',
+  store_backup_url: '',
+}
+test('shows the published version in browsers, which have no older one', async () => {
+  signIn('first')
+  responses['/versions/check'] = { has_update: true, version_info: newest, latest_version_info: newest }
+  await open()
+  await settle()
+  expect(page.text()).toContain('v1.2.0 (build 120)')
+  expect(page.text()).not.toContain('发现新版本')
+})
+
 test('announces a newer version until it is installed, removes the dot, and checks at most once a minute', async () => {
   installPhoneHost(simulatedHost('android'))
   const start = Date.UTC(2026, 0, 5)
   vi.useFakeTimers({ toFake: ['Date'], now: start })
   signIn('first')
   setTabBarRedDotFlag('version', true)
-  responses['/versions/check'] = {
-    has_update: true,
-    version_info: {
-      version_name: '1.2.0',
-      build: 120,
-      title: '',
-      changelog: '',
-      detail_url: '',
-      store_url: '',
-      store_backup_url: '',
-    },
-  }
+  responses['/versions/check'] = { has_update: true, version_info: newest }
   const checks = () => calls.filter((path) => path === '/versions/check').length
   await open()
   await settle()
