@@ -28,11 +28,11 @@ interface ReadTrade {
   duplicate_level?: string | null
   duplicate_hint_date?: string | null
   duplicate_hint?: DuplicateHint | null
+  /** Not a duplicate of an equal trade on the same day, as its time differs. */
+  is_separate?: boolean
 }
 
 export interface TradeParseItem extends ReadTrade {
-  /** Not a duplicate of an equal trade on the same day, as its time differs. */
-  is_separate?: boolean
   raw_date?: string
   raw_direction?: string
   /** Set if the trade possibly belongs to another asset. */

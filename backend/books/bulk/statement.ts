@@ -127,12 +127,34 @@ function figure(text = ''): number | null {
 }
 const sameCode = (one: string, other: string) => one.padStart(6, '0') === other.padStart(6, '0')
 
+interface HoldingTrade {
+  holding: Holding
+  trade: StatementParseRow
+}
+
+/**
+ * Marks trades that aren't duplicates of an equal one above them: orders are often executed in equal parts at different
+ * times.
+ */
+function markSeparate(trades: HoldingTrade[]) {
+  const timesByTrade = new Map<string, string[]>()
+  return trades.map(({ holding, trade }) => {
+    const { trade_date, trade_time = '', direction, price, quantity } = trade
+    const key = [holding.id, trade_date, direction, price, quantity].join()
+    const earlier = timesByTrade.get(key) ?? []
+    timesByTrade.set(key, [...earlier, trade_time])
+    const isTimed = [trade_time, ...earlier].every((time) => time !== '')
+    const isSeparate = earlier.length > 0 && isTimed && !earlier.includes(trade_time)
+    return { holding, trade, isSeparate }
+  })
+}
+
 export function readStatement(account: Account, body: Body): StatementParseResult {
   const text = readText(body.text, '表格', maxTextLength)
   const holdings = readRecords(body.assets, '资产').map(({ asset_id }) => requireHolding(account, asset_id))
   const table = readTable(text)
   if (!table) return { success: false, message: '', rows: [] }
-  const trades: { holding: Holding; trade: StatementParseRow }[] = []
+  const trades: HoldingTrade[] = []
   const unmatched = new Map<string, number>()
   let ignored = 0
   for (const line of table.rows) {
@@ -150,10 +172,15 @@ export function readStatement(account: Account, body: Body): StatementParseResul
     else if (!holding) unmatched.set(code, (unmatched.get(code) ?? 0) + 1)
     else trades.push({ holding, trade: readRow(account, holding, line, kind) })
   }
-  const hints = duplicateHints(account, trades)
+  const listed = markSeparate(trades)
+  const hints = duplicateHints(account, listed)
   return {
     success: true,
-    rows: trades.map(({ trade }, index) => ({ ...trade, ...hints[index] })),
+    rows: listed.map(({ trade, isSeparate: is_separate }, index) => ({
+      ...trade,
+      ...hints[index],
+      ...(is_separate && { is_separate }),
+    })),
     format_detected: table.format,
     stats: { rows_seen: table.rows.length, ignored_non_trade: ignored, money_fund_income_count: 0 },
     unmatched_codes: [...unmatched].map(([code, count]) => ({ code, count })),

@@ -30,18 +30,21 @@ const inYuan = [
   { ...sold, amount: 396 },
 ] as const
 
-test('saves transactions of one day in the order of their times, however they are listed', async () => {
+test('saves transactions of one day in the order of their times, also equal parts of one order', async () => {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '测试' } })
   const body = { portfolio_id, system_asset_id: 'a-609101', quantity: 0 }
   const { id } = await call(createAsset, { body: body as never })
   const text = `基金代码,交易日期,方向,金额,净值,份额
 609101,2026-12-08 14:01:30,卖出,1100,11,100
+609101,2026-12-08 9:36,买入,1000,10,100
 609101,2026-12-08 9:35,买入,1000,10,100
 609101,2026-12-08 14:20:00,买入,600,12,50`
   const { rows } = await call(parseStatement, { body: { text, assets: [{ asset_id: id }], format: 'auto' } })
-  const items = rows.map((row) => importItem(rowOfStatement(row)))
+  const read = rows.map(rowOfStatement)
+  expect(read.every(({ isSelected }) => isSelected)).toBe(true)
+  const items = read.map((row) => importItem(row))
   await call(createSimpleTransactions, { body: { asset_id: id, mode: 'full', items } })
-  expect(await call(getAsset, { id })).toMatchObject({ quantity: 50, position_cost: 600 })
+  expect(await call(getAsset, { id })).toMatchObject({ quantity: 150, position_cost: 1600 })
 })
 
 test.each<

@@ -76,6 +76,7 @@ function rowOf(item: TradeParseItem | StatementParseRow): ImportRow {
     isDuplicate: Boolean(item.duplicate_level),
     duplicateDate: item.duplicate_hint_date ?? '',
     duplicate: item.duplicate_hint ?? undefined,
+    isSeparate: Boolean(item.is_separate),
     isDoubtful: false,
     isIncome: false,
     isSelected: false,
@@ -89,7 +90,6 @@ export function rowOfPicture(item: TradeParseItem): ImportRow {
   row.rawDate = item.raw_date ?? ''
   row.rawDirection = item.raw_direction ?? ''
   row.isDoubtful = Boolean(item.asset_match_warning)
-  row.isSeparate = Boolean(item.is_separate)
   if (row.isInvalid) row.error = '数字之间对不上，请核对'
   return { ...row, isSelected: canSelectAll(row) && !row.isDoubtful }
 }
