@@ -96,6 +96,8 @@ export interface EAccountHolding {
   sales_org?: string
   trade_account?: string
   shares: number | null
+  /** The day of `shares`, which is earlier than the import. */
+  held_on?: string
   nav: number | null
   nav_date?: string
   amount: number | null

@@ -84,8 +84,9 @@ function recordFirstBuy(account: Account, holding: Holding, body: Body) {
 }
 
 function saveSnapshot(account: Account, holding: Holding, instrument: Instrument, body: Body) {
-  const { today } = account
-  const published = latestQuote(instrument, today)
+  const date = body.held_on ? readDate(body.held_on) : account.today
+  if (date > account.today) fail(422, '日期不能晚于今天')
+  const published = latestQuote(instrument, date)
   const typed = readNumber(body.original_price, '价格')
   if (typed !== undefined && typed < 0) fail(422, '价格不能小于 0')
   const has_typed_price = Boolean(typed) && !body.price_date && typed !== published.price
@@ -97,9 +98,10 @@ function saveSnapshot(account: Account, holding: Holding, instrument: Instrument
   if (cost !== undefined && cost < 0) fail(422, '成本价不能小于 0')
   const profit = readNumber(body.cumulative_pnl_original, '累计收益')
   if (!quantity && profit === undefined) return
-  const rate = exchangeRate(instrument.currency, today)
+  const rate = exchangeRate(instrument.currency, date)
   const entry: Entry = {
     ...beginning(account, holding),
+    date,
     type: 'calibration',
     quantity,
     original_amount: round(quantity * price, 2),

@@ -97,7 +97,10 @@ function readHolding(
   const written = currencyCodes[cell('currency')] ?? cell('currency').toUpperCase()
   const currency = written || (traded?.currency ?? 'CNY')
   const code = traded?.code ?? readCode(cell('code')) ?? ''
-  const date = readWrittenDate(cell('navDate')) ?? ''
+  const dayIn = (column: 'heldOn' | 'navDate') => {
+    const date = readWrittenDate(cell(column)) ?? ''
+    return date <= account.today ? date : ''
+  }
   const row: EAccountHolding = {
     row_index,
     code,
@@ -105,10 +108,11 @@ function readHolding(
     sales_org: cell('org'),
     trade_account: cell('account'),
     shares,
+    held_on: dayIn('heldOn'),
     currency,
     amount,
     nav,
-    nav_date: date <= account.today ? date : '',
+    nav_date: dayIn('navDate'),
     match_status: 'failed',
   }
   const withReason = (fail_reason: string) => ({ ...row, fail_reason })

@@ -223,6 +223,19 @@ test('imports a fund on two platforms as two holdings, skips existing ones, and 
   ])
 })
 
+test("adds purchases to the file's quantity if they are newer than it, also if older than the import", async () => {
+  const { account, parse, confirm } = openImport()
+  const known = ['980101', '大盘', ...row.slice(2, 6), '2026-12-18', 2, ...row.slice(8)]
+  const { import_record_id, items } = await parse(file([head, known]))
+  confirm(import_record_id, items)
+  const [holding] = account.book.holdings()
+  for (const [date, quantity] of Object.entries({ '2026-12-17': 100, '2026-12-21': 50 })) {
+    const bought = { type: 'buy', date, quantity, original_price: 2, original_amount: quantity * 2 }
+    recordEntry(account, readEntry(account, { asset_id: holding!.id, ...bought }), {})
+  }
+  expect(account.book.valuation(holding!)).toMatchObject({ quantity: 150, cost: { own: 300 } })
+})
+
 test("values a fund that isn't in the catalogue as in the file, and later by its transactions", async () => {
   let today = '2026-12-22'
   const { account, parse, confirm } = openImport(() => today)

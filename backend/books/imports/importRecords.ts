@@ -116,6 +116,7 @@ function addHolding(account: Account, row: Body, isOneOfSeveral: boolean): strin
         portfolio_id: row.portfolio_id,
         system_asset_id: row.system_asset_id,
         quantity,
+        held_on: row.held_on,
         original_cost_price: readCost(row, quantity),
         cumulative_pnl_original: readNumber(row.cumulative_pnl, '累计收益'),
         alias: (readText(row.alias, '名称') || (isOneOfSeveral ? nameWithPlace(row) : '')).slice(0, 30),
