@@ -223,6 +223,15 @@ test('imports a fund on two platforms as two holdings, skips existing ones, and 
   ])
 })
 
+test('names two holdings of one fund as in a file without platforms', async () => {
+  const { account, parse, confirm } = openImport()
+  const names = ['大盘-养老', '大盘-零用']
+  const rows = names.map((name) => [name, '980101', 100, 1.7])
+  const { import_record_id, items } = await parse(file([['资产', '代码', '份额', '净值'], ...rows]))
+  confirm(import_record_id, items)
+  expect(account.book.holdings().map((one) => account.book.nameOf(one))).toEqual(names)
+})
+
 test("adds purchases to the file's quantity if they are newer than it, also if older than the import", async () => {
   const { account, parse, confirm } = openImport()
   const known = ['980101', '大盘', ...row.slice(2, 6), '2026-12-18', 2, ...row.slice(8)]

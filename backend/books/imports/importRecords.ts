@@ -101,10 +101,12 @@ function readCost(row: Body, quantity: number): number | undefined {
   return Math.max(0, round((worth - profit) / quantity, 4))
 }
 
-/** A name that distinguishes holdings of the same fund on different platforms. */
+/** A name that distinguishes holdings of the same fund on different platforms. Without a platform, the file's name. */
 function nameWithPlace(row: Body): string {
   const org = readText(row.sales_org, '销售机构').replace(/(股份)?有限(责任)?公司$/, '')
-  return org && `${org}-${readText(row.name, '名称')}`
+  const name = readText(row.name, '名称')
+  if (org) return `${org}-${name}`
+  return name === findInstrument(String(row.system_asset_id))?.name ? '' : name
 }
 
 function addHolding(account: Account, row: Body, isOneOfSeveral: boolean): string {
