@@ -165,3 +165,19 @@ test.each(['holding', 'cumulative'] as const)(
     expect(new Set(rates)).toEqual(new Set([7]))
   },
 )
+
+test.each(['holding', 'cumulative'] as const)(
+  "a fund's %s profit counts in the trend as soon as the user states it",
+  (metric) => {
+    let day = '2026-03-02'
+    const own = openTestAccount(() => day)
+    const fund = createHolding(own, { portfolio_id: 'p', system_asset_id: 'a-980101-otc', quantity: 1000 })
+    day = '2026-03-10'
+    alignHolding(own, fund, { original_cost_price: 1, cumulative_pnl_original: 5000 })
+    const course = () => profitTrend(own, { range: 'all', metric }).series[0]!.data
+    const stated = course()
+    expect(stated.at(-1)).toBeGreaterThan(0)
+    day = '2026-03-11'
+    expect(course().slice(0, stated.length)).toEqual(stated)
+  },
+)

@@ -3,7 +3,7 @@ import { round } from '../../../src/api/numbers'
 import type { ProfitMetric } from '../../../src/api/profit'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../schema/assets'
-import { fromCny, mainCurrency } from '../display'
+import { fromCny, mainCurrency, toDisplayCurrency } from '../display'
 import type { Amounts, HoldingDays } from '../holdingDays'
 import { holdingsOf } from '../portfolios/portfolioRecord'
 
@@ -76,6 +76,7 @@ export function profitDays(account: Account, params: DaysParams): ProfitDay[] {
 
 /** All days on which at least one holding has a price, oldest first. */
 export function trendDays(account: Account, metric: ProfitMetric, params: DaysParams): TrendDay[] {
+  const { book, today } = account
   const currency = mainCurrency(account)
   const { parts, evening, emptyFigures } = find(account, params)
   const hasPrice = emptyFigures()
@@ -87,9 +88,16 @@ export function trendDays(account: Account, metric: ProfitMetric, params: DaysPa
     }
     const profit = metric === 'holding' ? days.position : days.cumulative
     const inDisplayCurrency = (amounts: Amounts) => amountsIn(currency, amounts, days, holding)
-    addProfit(cny, evening, days, profit.cny, days.daily.cny)
-    if (display !== cny)
-      addProfit(display, evening, days, inDisplayCurrency(profit), inDisplayCurrency(days.daily))
+    const figures = book.valuation(holding)
+    const now = metric === 'holding' ? figures.position : figures.cumulative
+    addProfit(cny, evening, days, { profit: profit.cny, daily: days.daily.cny, now: now?.cny })
+    if (display !== cny) {
+      addProfit(display, evening, days, {
+        profit: inDisplayCurrency(profit),
+        daily: inDisplayCurrency(days.daily),
+        now: now && toDisplayCurrency(currency, now, holding, today),
+      })
+    }
   }
   accumulate(cny)
   if (display !== cny) accumulate(display)
@@ -135,18 +143,17 @@ function addDailyChanges(changes: Float64Array, evening: number, days: HoldingDa
 
 /**
  * Like `addDailyChanges`, for a profit that is unknown on some days. Before a known profit, unknown ones are
- * calculated backwards from the daily profits, so that the line doesn't jump. After the last known profit, the
- * holding doesn't count.
+ * calculated backwards from the daily profits, so that the line doesn't jump. `now` is known earlier than the last
+ * day's profit if the user stated it since the last price. After the last known profit, the holding doesn't count.
  */
 function addProfit(
   changes: Float64Array,
   evening: number,
   { days, quantity }: HoldingDays,
-  profit: Float64Array,
-  daily: Float64Array,
+  { profit, daily, now }: { profit: Float64Array; daily: Float64Array; now: number | undefined },
 ) {
   const last = days.length - 1
-  let later: number | undefined
+  let later = now
   for (let index = last; index >= 0; index--) {
     if (!Number.isNaN(profit[index])) later = profit[index]!
     else if (quantity[index]! <= 0) later = undefined
