@@ -181,3 +181,15 @@ test.each(['holding', 'cumulative'] as const)(
     expect(course().slice(0, stated.length)).toEqual(stated)
   },
 )
+
+test('a cumulative profit that the user states after selling everything causes no jump in the trend', () => {
+  let day = '2026-03-02'
+  const own = openTestAccount(() => day)
+  const share = createHolding(own, { portfolio_id: 'p', system_asset_id: 'a-609101', quantity: 1000 })
+  day = '2026-03-10'
+  const sale = { asset_id: share.id, type: 'sell', date: '2026-03-06', quantity: 1000 }
+  recordEntry(own, readEntry(own, { ...sale, original_price: 15, original_amount: 15_000 }), {})
+  alignHolding(own, share, { cumulative_pnl_original: 5000 })
+  const { categories, series } = profitTrend(own, { range: 'all', metric: 'cumulative' })
+  expect(series[0]!.data.slice(categories.indexOf('2026-03-06'))).toEqual([5000, 5000, 5000])
+})

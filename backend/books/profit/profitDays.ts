@@ -90,9 +90,10 @@ export function trendDays(account: Account, metric: ProfitMetric, params: DaysPa
     const inDisplayCurrency = (amounts: Amounts) => amountsIn(currency, amounts, days, holding)
     const figures = book.valuation(holding)
     const now = metric === 'holding' ? figures.position : figures.cumulative
-    addProfit(cny, evening, days, { profit: profit.cny, daily: days.daily.cny, now: now?.cny })
+    addProfit(cny, evening, days, { metric, profit: profit.cny, daily: days.daily.cny, now: now?.cny })
     if (display !== cny) {
       addProfit(display, evening, days, {
+        metric,
         profit: inDisplayCurrency(profit),
         daily: inDisplayCurrency(days.daily),
         now: now && toDisplayCurrency(currency, now, holding, today),
@@ -150,13 +151,19 @@ function addProfit(
   changes: Float64Array,
   evening: number,
   { days, quantity }: HoldingDays,
-  { profit, daily, now }: { profit: Float64Array; daily: Float64Array; now: number | undefined },
+  {
+    metric,
+    profit,
+    daily,
+    now,
+  }: { metric: ProfitMetric; profit: Float64Array; daily: Float64Array; now: number | undefined },
 ) {
   const last = days.length - 1
   let later = now
   for (let index = last; index >= 0; index--) {
     if (!Number.isNaN(profit[index])) later = profit[index]!
-    else if (quantity[index]! <= 0) later = undefined
+    // Without units there is no position profit, but the cumulative profit remains.
+    else if (metric === 'holding' && quantity[index]! <= 0) later = undefined
     else if (later !== undefined) later -= daily[index + 1] || 0
     // The profit of a day applies until the next day with a price.
     const day = Math.max(0, days[index]! - evening)
