@@ -179,3 +179,17 @@ test('a tag type with any name can be a level, and changing the levels removes t
   expect(() => planOf([byClass, byClass])).toThrow()
   expect(() => planOf([byClass], { scope: { mode: 'include', portfolioIds: [] } })).toThrow()
 })
+
+test('without the tag type of one level, a plan still has the others', () => {
+  account.put('tag_types', 'use', { id: 'use', name: '用途', values: [{ id: 'core', value: '核心' }] })
+  addCustom('存单', 3000, { custom_asset_category: '现金类' })
+  const byUse: PlanLevel = { source: 'user', field: null, tag_type_id: 'use', name: '用途' }
+  const id = planOf([byUse, byClass])
+  account.remove('tag_types', 'use')
+  const { name, hierarchy, scope } = rebalancePlan(account, id)
+  expect(hierarchy).toEqual([byClass])
+  saveTargets(account, id, { 现金类: 70 })
+  changeRebalancePlan(account, id, { name, hierarchy, scope: { ...scope } })
+  expect(nodesOf(id)).toEqual([['现金类', 100, 70, 30]])
+  expect(planNodeAssets(account, id, '现金类')).toHaveLength(1)
+})

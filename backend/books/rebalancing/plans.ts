@@ -18,8 +18,13 @@ import { countedPolicies } from '../insurance/countedPolicies'
 import { totalOf } from '../totals'
 import { allNodes, assetsInCategory, planTree } from './tree'
 
-export const requireRebalancePlan = (account: Account, id: string): StoredRebalancePlan =>
-  account.get('rebalance_plans', id) ?? fail(404, '方案不存在或已删除')
+/** The plan without levels whose tag type was deleted, as all assets would be unsorted there. */
+export function requireRebalancePlan(account: Account, id: string): StoredRebalancePlan {
+  const plan = account.get('rebalance_plans', id) ?? fail(404, '方案不存在或已删除')
+  const exists = ({ field, tag_type_id }: PlanLevel) => field || account.get('tag_types', tag_type_id)
+  const hierarchy = plan.hierarchy.filter(exists)
+  return hierarchy.length ? { ...plan, hierarchy } : plan
+}
 
 /**
  * The assets that a plan includes. Cash and policies belong to no portfolio, and are excluded only if the plan
