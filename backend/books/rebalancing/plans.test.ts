@@ -193,3 +193,15 @@ test('without the tag type of one level, a plan still has the others', () => {
   expect(nodesOf(id)).toEqual([['现金类', 100, 70, 30]])
   expect(planNodeAssets(account, id, '现金类')).toHaveLength(1)
 })
+
+test('a plan for portfolios with a tag includes none after the tag was deleted', () => {
+  account.put('tag_types', 'owner', { id: 'owner', name: '归属', values: [{ id: 'me', value: '我' }] })
+  const tags = [{ tagTypeId: 'owner', tagValueId: 'me' }]
+  account.put('portfolios', 'p', { ...account.get('portfolios', 'p')!, tags })
+  addCustom('存单', 3000, { custom_asset_category: '现金类' })
+  const filters = [{ tagTypeId: 'owner', tagValueIds: ['me'] }]
+  const id = planOf([byClass], { scope: { mode: 'portfolio_tag', filters } })
+  expect(rebalancePlan(account, id).total_value).toBe(3000)
+  account.remove('tag_types', 'owner')
+  expect(rebalancePlan(account, id).total_value).toBe(0)
+})

@@ -18,12 +18,16 @@ import { countedPolicies } from '../insurance/countedPolicies'
 import { totalOf } from '../totals'
 import { allNodes, assetsInCategory, planTree } from './tree'
 
-/** The plan without levels whose tag type was deleted, as all assets would be unsorted there. */
+/**
+ * The plan without deleted portfolios and tags, and without levels whose tag type was deleted, as all assets would be
+ * unsorted there.
+ */
 export function requireRebalancePlan(account: Account, id: string): StoredRebalancePlan {
   const plan = account.get('rebalance_plans', id) ?? fail(404, '方案不存在或已删除')
   const exists = ({ field, tag_type_id }: PlanLevel) => field || account.get('tag_types', tag_type_id)
   const hierarchy = plan.hierarchy.filter(exists)
-  return hierarchy.length ? { ...plan, hierarchy } : plan
+  const scope = scopeOfToday(account, plan.scope)
+  return { ...plan, scope, hierarchy: hierarchy.length ? hierarchy : plan.hierarchy }
 }
 
 /**
@@ -50,7 +54,7 @@ export function rebalancePlan(account: Account, id: string): RebalancePlan {
     hierarchy: hierarchy.map((level) => withCurrentName(account, level)),
     tree,
     health: healthOf(tree),
-    scope: scopeOfToday(account, scope),
+    scope,
     as_of_date: account.today,
     total_value: total.cny,
     display_total_value: total.display,
