@@ -227,14 +227,21 @@ test('a renamed tag keeps its target', async () => {
     const renamed = names.map((value, index) => ({ ...values[index], value }))
     await ask('POST', `/tags/types/${id}/batch-values`, { values: renamed })
   }
-  await rename('养老', '买房')
-  const targets = { '现金类.养老': 30, '现金类.买房': 20, '黄金类.养老': 5, '养老.现金类': 1 }
+  await rename('养老', '买房', '存 1.5 年')
+  const targets = {
+    '现金类.养老': 30,
+    '现金类.买房': 20,
+    '现金类.存 1.5 年': 10,
+    '黄金类.养老': 5,
+    '养老.现金类': 1,
+  }
   const advanced_config = { hierarchy: hierarchy('asset_category', id), targets }
   await ask('POST', '/analysis/charts', { ...draft, chart_type: 'allocation_tree', advanced_config })
-  await rename('买房', '养老', '旅行')
+  await rename('买房', '养老', '存 18 个月', '旅行')
   expect((await listed())[0]!.advanced_config!.targets).toEqual({
     '现金类.买房': 30,
     '现金类.养老': 20,
+    '现金类.存 18 个月': 10,
     '黄金类.买房': 5,
     '养老.现金类': 1,
   })

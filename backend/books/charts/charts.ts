@@ -11,7 +11,8 @@ import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { oneOf, readNumber, readRecords, readText, type Body } from '../../input/body'
 import type { StoredChart, StoredCategory } from '../../schema/charts'
-import { knownValues } from '../tags/tagTypes'
+import { knownValues, listTagTypes } from '../tags/tagTypes'
+import { unclassified } from './parts'
 import { readIds, readScope, scopeOfToday } from './scope'
 
 const layers: Partial<Record<string, [fewest: number, most: number]>> = {
@@ -134,18 +135,32 @@ export function changeChart(account: Account, id: string, change: Body) {
 
 /** Keeps the targets of renamed tags, as their keys contain names. `newNames`: by former name. */
 export function renameTargets(account: Account, tagTypeId: string, newNames: Map<string, string>) {
+  const namesOf = new Map(
+    listTagTypes(account).map(({ id, values }) => [id, [...values.map(({ value }) => value), unclassified]]),
+  )
   for (const chart of account.list('charts')) {
     const { hierarchy = [], targets } = chart.advanced_config ?? {}
     const level = hierarchy.findIndex(({ tag_type_id }) => tag_type_id === tagTypeId)
     if (!targets || level < 0) continue
+    const knownNames = hierarchy.map(({ tag_type_id }) => namesOf.get(tag_type_id) ?? [])
     const renamed = Object.entries(targets).map(([key, target]) => {
-      const names = key.split('.')
+      const names = namesIn(key, knownNames) ?? []
       const newName = newNames.get(names[level]!)
       return [newName ? targetKey(names.toSpliced(level, 1, newName)) : key, target] as const
     })
     const advanced_config = { ...chart.advanced_config, targets: Object.fromEntries(renamed) }
     account.put('charts', chart.id, { ...chart, advanced_config })
   }
+}
+
+/** The names in a target's key. They may contain dots themselves, so the names on each level must be known. */
+function namesIn(key: string, [names = [], ...below]: string[][]): string[] | undefined {
+  if (!below.length) return names.includes(key) ? [key] : undefined
+  for (const name of names) {
+    const rest = key.startsWith(targetKey([name, ''])) && namesIn(key.slice(name.length + 1), below)
+    if (rest) return [name, ...rest]
+  }
+  return undefined
 }
 
 export function arrangeCharts(account: Account, list: unknown) {
