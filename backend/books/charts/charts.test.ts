@@ -180,7 +180,7 @@ test('lists the same holdings for a group as the chart counts, with cash and wit
   }
 })
 
-test('ignores a level whose tag was deleted, and previews a chart without a name', async () => {
+test('omits lines whose tags were deleted, and previews a chart without a name', async () => {
   const type = await ask<TagType>('POST', '/tags/types', { name: '用途', scope: ['asset'] })
   const save = (values: object[]) => ask('POST', `/tags/types/${type.id}/batch-values`, { values })
   await save([{ value: '养老' }, { value: '教育' }])
@@ -194,7 +194,15 @@ test('ignores a level whose tag was deleted, and previews a chart without a name
   await preview({ ...lines, name: '很长的名字'.repeat(20) })
   await ask('POST', '/analysis/charts', { ...draft, ...lines })
   await save([values[1]!])
-  expect((await listed())[0]!.selected_tag_value_ids).toEqual([values[1]!.id])
+  const [chart] = await listed()
+  expect(chart!.selected_tag_value_ids).toEqual([values[1]!.id])
+
+  const [held] = await ask<Asset[]>('GET', '/assets/')
+  const tagData = [{ tagTypeId: type.id, tagValueId: values[1]!.id }]
+  await ask('PUT', `/assets/${held!.id}/tags`, { tagData })
+  expect(await dataOf(chart!.id)).toMatchObject({ series: [{ name: '教育' }] })
+  await save([])
+  expect(await dataOf(chart!.id)).toMatchObject({ empty: true })
 })
 
 test('compares targets with the shares within a scope, and keeps targets when other levels change', async () => {
