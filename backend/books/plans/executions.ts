@@ -180,11 +180,24 @@ export function executeWaiting(account: Account): void {
   completedOn.set(account, today)
 }
 
-/** The executions that are due by today. Each one sets its plan's next date. */
+/** The assets that a plan takes money from and brings money to. */
+function moneyFlow({ type, asset_id, linked_asset_id }: StoredPlan, holding: Holding | undefined) {
+  const payer = linked_asset_id ?? holding?.linked_asset_id
+  return isIncoming(type) ? { from: payer, to: asset_id } : { from: asset_id, to: payer }
+}
+
+/**
+ * The executions that are due by today. Each one sets its plan's next date. Those of a day that spend money which
+ * another one brings, e.g. a salary, come after it.
+ */
 export function dueExecutions(account: Account) {
-  return account.list('recurring_plans').flatMap((plan) => {
-    const date = plan.status === 'active' && nextDateOf(plan, account.book.holding(plan.asset_id))
+  const due = account.list('recurring_plans').flatMap((plan) => {
+    const holding = account.book.holding(plan.asset_id)
+    const date = plan.status === 'active' && nextDateOf(plan, holding)
     if (!date || date > account.today) return []
-    return { date, book: () => runOnce(account, plan, date) }
+    return { date, ...moneyFlow(plan, holding), book: () => runOnce(account, plan, date) }
   })
+  const paidIn = new Set(due.map(({ date, to }) => `${date} ${to}`))
+  const isWaiting = ({ date, from }: (typeof due)[number]) => Boolean(from) && paidIn.has(`${date} ${from}`)
+  return [...due.filter((one) => !isWaiting(one)), ...due.filter(isWaiting)]
 }

@@ -174,6 +174,19 @@ test('an execution waits for its price, then changes the holding and the payment
   expect([await valueOf(deposit), await valueOf(savings)]).toEqual([500, 400])
 })
 
+test('money that arrives on a day pays for the purchases of that day, even if their plans are older', async () => {
+  const card = await addDeposit(0, '工资卡')
+  const savings = await addDeposit(0, '零钱')
+  const fund = await addListed('a-519801')
+  const tomorrow = { frequency: 'daily', start_date: '2026-09-22' }
+  await plan(fund, { ...tomorrow, amount: 500, linked_asset_id: savings.id })
+  await plan(savings, { ...tomorrow, amount: 600, linked_asset_id: card.id })
+  await plan(card, { ...tomorrow, amount: 1000 })
+  setDay('2026-09-22')
+  expect((await records()).map(({ status }) => status)).toEqual(['executed', 'executed', 'executed'])
+  expect([await valueOf(card), await valueOf(savings)]).toEqual([400, 100])
+})
+
 test('correcting, revoking and restoring an execution updates holding, money and history', async () => {
   const deposit = await addDeposit(5000)
   const fund = await addFund()
