@@ -25,7 +25,13 @@ export const statusOf = (account: Account, execution: StoredExecution) =>
     : execution.status
 
 function executionRecord(account: Account, execution: StoredExecution): RecurringRecord {
-  const { remark: _remark, linked_asset_id: _linked, booked: _booked, ...rest } = execution
+  const {
+    remark: _remark,
+    linked_asset_id: _linked,
+    booked: _booked,
+    schedule: _schedule,
+    ...rest
+  } = execution
   const status = statusOf(account, execution)
   const trade = tradeOf(account, execution)
   const holding = requireHolding(account, execution.asset_id)

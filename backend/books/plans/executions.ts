@@ -119,7 +119,8 @@ function attempt(account: Account, execution: StoredExecution): StoredExecution 
  * was published.
  */
 function executeAndNotify(account: Account, execution: StoredExecution): void {
-  const { status, transaction_id, failure_reason, plan_id, scheduled_date } = execute(account, execution)
+  const { plan_id, scheduled_date, schedule } = execution
+  const { status, transaction_id, failure_reason } = execute(account, execution)
   const isDone = status === 'executed'
   // Users who switched off these notifications still get those about failures.
   if (status === 'pending' || (isDone && account.setting('notify_recurring_plan') === false)) return
@@ -127,8 +128,7 @@ function executeAndNotify(account: Account, execution: StoredExecution): void {
   const instrument = findInstrument(holding.system_asset_id)
   const name = account.book.nameOf(holding)
   // Names the schedule, as a holding may have several plans on one day.
-  const plan = account.get('recurring_plans', plan_id)
-  const run = `「${name}」${scheduled_date} 的${plan ? formatPlanSchedule(plan) : ''}定投`
+  const run = `「${name}」${scheduled_date} 的${schedule ?? ''}定投`
   sendNotification(account, {
     date: instrument ? publishedOn(instrument, pricingDay(instrument, scheduled_date)) : scheduled_date,
     about: `${status} ${plan_id}`,
@@ -153,6 +153,7 @@ function runOnce(account: Account, plan: StoredPlan, date: string) {
     type: plan.type,
     invest_mode: plan.invest_mode,
     scheduled_date: date,
+    schedule: formatPlanSchedule(plan),
     status: 'pending',
     amount: amount === null ? null : Number(amount),
     quantity: plan.quantity,

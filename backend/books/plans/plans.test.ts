@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Asset } from '../../../src/api/assets'
+import type { Notification } from '../../../src/api/messages'
 import type { RecurringPlan, RecurringRecord, RecurringRecordPage } from '../../../src/api/plans'
 import type { Portfolio } from '../../../src/api/portfolios'
 import type { Transaction } from '../../../src/api/trades'
@@ -185,6 +186,14 @@ test('money that arrives on a day pays for the purchases of that day, even if th
   setDay('2026-09-22')
   expect((await records()).map(({ status }) => status)).toEqual(['executed', 'executed', 'executed'])
   expect([await valueOf(card), await valueOf(savings)]).toEqual([400, 100])
+})
+
+test('a message names the schedule of its execution, also if the plan has changed since', async () => {
+  const created = await plan(await addFund(), { frequency: 'weekly', day_of_week: 1 })
+  await ask('PUT', `/recurring-plans/${created.id}`, { ...created, day_of_week: 4 })
+  setDay('2026-09-22')
+  const { data } = await ask<{ data: { list: Notification[] } }>('GET', '/notifications/')
+  expect(data.list[0]!.content).toBe('「澜石大盘300指数联接A」2026-09-21 的每周周一定投已执行，并记入交易。')
 })
 
 test('correcting, revoking and restoring an execution updates holding, money and history', async () => {
