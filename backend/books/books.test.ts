@@ -632,6 +632,19 @@ test('an order fails if the balance is insufficient, and is completed once it su
   setDay(today)
 })
 
+test('an order that a closed cash account pays is completed once the account is open again', async () => {
+  const [cash] = await ask<CashAccount[]>('GET', '/cash/accounts?ensure=true&currency=CNY')
+  const open = (enabled: boolean) => ask('POST', '/cash/accounts/CNY/toggle', { enabled })
+  const order = { asset_id: holder.fund.id, direction: 'buy', nav_date: today, cash_account_id: cash!.id }
+  await ask('POST', '/pending-transactions/', { ...order, amount: 300, fee: 0 })
+  await open(false)
+  setDay('2026-03-04')
+  expect(await ask('GET', '/pending-transactions/')).toMatchObject([{ failure_reason: '现金账户已停用' }])
+  await open(true)
+  expect(await ask('GET', '/pending-transactions/')).toEqual([])
+  setDay(today)
+})
+
 test('simultaneous requests neither undo each other nor complete an order twice', async () => {
   const { fund, portfolio } = holder
   const order = { asset_id: fund.id, direction: 'buy', nav_date: today, amount: 300 }

@@ -117,7 +117,8 @@ export function executePending(account: Account): void {
   if (!account.count('pending_transactions')) return
   const state = () => {
     const waiting = account.list('pending_transactions').map(({ id }) => id)
-    return [account.today, account.book.version, ...waiting].join()
+    const cash = account.book.cash.accounts().filter(({ enabled }) => enabled)
+    return [account.today, account.book.version, ...waiting, ...cash.map(({ id }) => id)].join()
   }
   if (settled.get(account) === state()) return
   for (const pending of account.list('pending_transactions')) {
