@@ -59,6 +59,7 @@ function book(account: Account, execution: StoredExecution): Entry | undefined {
   const { cash_link_mode } = execution.booked ?? {}
   const paid = cash_link_mode ? { ...holding, linked_asset_id: null, cash_link_mode } : holding
   const funding = usualFunding(account, paid, execution.linked_asset_id)
+  if (cash_link_mode === 'cash' && !funding.cash_account_id) fail(422, '现金账户已停用，请先重新打开')
   const remark = execution.remark || '定投'
   if (!findInstrument(holding.system_asset_id)) {
     const { amount, fee } = sizeAt(execution, holding, null)

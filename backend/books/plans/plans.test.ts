@@ -319,6 +319,20 @@ test("a revoked execution of a Saturday is listed under that day, and restored w
   expect(await saturday()).toMatchObject([{ id, status: 'executed', date }])
 })
 
+test('an execution that was paid in cash is only restored while its cash account is open', async () => {
+  await ask('PUT', '/cash/settings', { link_mode: 'auto' })
+  await ask('GET', '/cash/accounts?ensure=true&currency=CNY')
+  await plan(await addListed('a-519801'), { frequency: 'daily' })
+  const [{ id } = { id: '' }] = await records()
+  const open = (enabled: boolean) => ask('POST', '/cash/accounts/CNY/toggle', { enabled })
+  await ask('POST', `/recurring-plans/records/${id}/revoke`, { reason: '实际未扣款', remark: '' })
+  await open(false)
+  await ask('POST', `/recurring-plans/records/${id}/unrevoke`, undefined, 422)
+  await open(true)
+  await ask('POST', `/recurring-plans/records/${id}/unrevoke`)
+  expect(await ask('GET', '/cash/accounts?currency=CNY')).toMatchObject([{ balance: -1000 }])
+})
+
 test('a plan through Hong Kong Connect pays the typed amount in CNY, regardless of the exchange rate', async () => {
   const share = await addListed('hk-09801', { is_hk_connect: true })
   const rate = share.exchange_rate!
