@@ -38,6 +38,12 @@ test("completes a Saturday's order with Monday's price and date, whichever reque
     fee: 1,
     linked_asset_id: deposit.id,
   })
+  await ask('POST', '/pending-transactions/', {
+    asset_id: fund.id,
+    direction: 'buy',
+    nav_date: '2026-03-07',
+    amount: 5,
+  })
   setDay('2026-03-09')
   expect(await valueOf(deposit)).toBe(5000)
 
@@ -52,6 +58,10 @@ test("completes a Saturday's order with Monday's price and date, whichever reque
   expect(order).toMatchObject({ date: '2026-03-09T00:00:00', quantity: bought, original_amount: 1001 })
   const [paid] = await ask<Transaction[]>('GET', `/transactions/?asset_id=${deposit.id}&type=sell`)
   expect(paid).toMatchObject({ date: '2026-03-09T00:00:00', original_amount: 1001 })
+  // The other order still lacks its fee.
+  expect(await ask('GET', '/pending-transactions/')).toMatchObject([{ nav_date: '2026-03-09' }])
+  const completed = await ask('GET', '/pending-transactions/records')
+  expect(completed).toMatchObject({ items: [{ nav_date: '2026-03-09', final_price: price }] })
 
   // A purchase at Monday's price only costs its fee on Monday.
   const friday = await priceOn(fund, '2026-03-06')

@@ -22,14 +22,17 @@ export function publishedNetValue(account: Account, holding: Holding, date: stri
 export function pendingRecord(account: Account, pending: StoredPending): PendingTransaction {
   const holding = requireHolding(account, pending.asset_id)
   const published = publishedNetValue(account, holding, pending.nav_date)
+  const instrument = findInstrument(holding.system_asset_id)
   const { price, ...rest } = pending
   return {
     ...rest,
     asset_name: account.book.nameOf(holding),
-    asset_code: findInstrument(holding.system_asset_id)?.code ?? '',
+    asset_code: instrument?.code ?? '',
     asset_type: holding.type,
     portfolio_id: holding.portfolio_id,
     portfolio_name: requirePortfolio(account, holding.portfolio_id).name,
+    // An order of a weekend or holiday gets the price of the next trading day.
+    ...(instrument && published && { nav_date: pricingDay(instrument, pending.nav_date) }),
     nav_ready: published !== undefined,
     nav_price: published ?? price,
     linked_asset_name: account.book.nameOf(account.book.holding(pending.linked_asset_id ?? '')) || null,

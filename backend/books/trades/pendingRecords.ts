@@ -25,7 +25,9 @@ export function pendingRecords(account: Account, portfolioId = ''): PendingTrans
           portfolio_id: holding.portfolio_id,
           portfolio_name: requirePortfolio(account, holding.portfolio_id).name,
           original_currency: holding.original_currency,
+          // An order of a weekend or holiday got the price of the next trading day.
           ...(entry && {
+            nav_date: entry.date,
             final_amount: round(entry.original_amount ?? 0, 2),
             final_price: entry.original_price,
             final_quantity: entry.quantity,

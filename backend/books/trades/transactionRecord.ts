@@ -9,7 +9,7 @@ import type { Book } from '../book'
 import { isBaseline } from '../entryEffects'
 import { requireHolding } from '../holding'
 import { valueHolding } from '../valuation'
-import { publishedNetValue } from './pending'
+import { pendingRecord } from './pending'
 
 export function transactionRecord(stored: Entry, sources: RecordSources): Transaction {
   const { holding: find, nameOf, portfolios } = sources
@@ -69,25 +69,29 @@ export function pendingRows(account: Account, assetId: string): Transaction[] {
   return account
     .list('pending_transactions')
     .filter((pending) => pending.asset_id === assetId)
-    .map(({ id, direction, nav_date, amount, quantity, fee, remark, create_time, failure_reason }) => ({
-      id,
-      asset_id: assetId,
-      portfolio_id: holding.portfolio_id,
-      date: `${nav_date}T00:00:00`,
-      type: direction,
-      quantity,
-      amount,
-      original_amount: amount,
-      fee,
-      original_fee: fee,
-      original_currency: holding.original_currency,
-      remark,
-      is_pending: true,
-      failure_reason,
-      nav_ready: publishedNetValue(account, holding, nav_date) !== undefined,
-      asset_type: holding.type,
-      create_time,
-    }))
+    .map((pending) => {
+      const { id, direction, amount, quantity, fee, remark, create_time, failure_reason } = pending
+      const { nav_date, nav_ready } = pendingRecord(account, pending)
+      return {
+        id,
+        asset_id: assetId,
+        portfolio_id: holding.portfolio_id,
+        date: `${nav_date}T00:00:00`,
+        type: direction,
+        quantity,
+        amount,
+        original_amount: amount,
+        fee,
+        original_fee: fee,
+        original_currency: holding.original_currency,
+        remark,
+        is_pending: true,
+        failure_reason,
+        nav_ready,
+        asset_type: holding.type,
+        create_time,
+      }
+    })
 }
 
 export function transactionDetail(account: Account, entry: Entry): TransactionDetail {
