@@ -1,6 +1,6 @@
 import { oldestFirst, shiftDays } from '../../src/api/days'
 import type { Account } from '../accounts/account'
-import { dueDividends } from './dividends/automaticBooking'
+import { correctDividends, dueDividends } from './dividends/automaticBooking'
 import { linkDividends } from './dividends/holdingDividends'
 import { dueInstalments } from './liabilities/repaymentPlans'
 import { remindUntil } from './messages/reminders'
@@ -16,7 +16,10 @@ const settled = new WeakMap<Account, string>()
 export function bookDueEntries(account: Account): number {
   const state = () => `${account.today} ${account.writes()} ${account.revision()}`
   if (settled.get(account) === state()) return 0
-  account.transaction(() => linkDividends(account))
+  account.transaction(() => {
+    linkDividends(account)
+    correctDividends(account)
+  })
   executeWaiting(account)
   let count = 0
   let day = ''

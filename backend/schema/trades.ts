@@ -11,6 +11,8 @@ export interface Entry extends Transaction {
   liability_id?: string
   /** The dividend that the transaction records. Null if unknown; missing if recorded before dividends had ids. */
   dividend_id?: string | null
+  /** Booked by the app and not edited since, so the dividend follows corrections of earlier trades. */
+  is_automatic?: true
   /**
    * For a reinvested dividend: the account that received it before. It is used again if the dividend is changed back
    * to cash.

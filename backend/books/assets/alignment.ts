@@ -6,6 +6,7 @@ import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
 import type { Holding } from '../../schema/assets'
+import { keepDividends } from '../trades/editing'
 
 /** Sets quantity, cost or profit of a listed holding to the user's figures as of today. */
 export function alignHolding(account: Account, holding: Holding, body: Body): { id: string } {
@@ -28,6 +29,7 @@ export function alignHolding(account: Account, holding: Holding, body: Body): { 
   const price = typed ?? marketPrice
   const rate = exchangeRate(holding.original_currency, today)
   const id = account.newId()
+  if (quantity !== undefined) keepDividends(account, holding.id)
   book.saveEntry({
     id,
     asset_id: holding.id,

@@ -6,9 +6,18 @@ import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import { pricedInstrument, unitsFor } from '../holding'
 import { sendNotification } from '../messages/messages'
+import { paidInto, removeEntry } from '../trades/editing'
 import { usualFunding } from '../trades/usualFunding'
-import { bookDividend } from './booking'
-import { dividendId, heldBefore, holdingDividends, paidWithin, receivedOf } from './holdingDividends'
+import { bookDividend, type DividendBooking } from './booking'
+import {
+  dividendId,
+  findOutdated,
+  heldBefore,
+  holdingDividends,
+  paidWithin,
+  receivedOf,
+} from './holdingDividends'
+import type { HoldingDividend } from './matching'
 
 /**
  * Switches automatic booking on or off. It starts with dividends paid from the next day on; the user records earlier
@@ -54,26 +63,56 @@ function bookOnce(account: Account, holding: Holding, { exDate, payDate }: Divid
   const id = dividendId(holding.id, exDate)
   const dividend = holdingDividends(account, holding).find((each) => each.id === id)
   if (!dividend || dividend.entry || !holding.dividend_mode) return undefined
-  const { due } = dividend
-  const price = priceOn(pricedInstrument(holding)!, exDate)
   // After a sale of all units, the dividend is booked as cash, as new units would reopen the position.
   const isHeld = heldBefore(account.book.valuation(holding).steps, shiftDays(payDate, 1)) > 0
   const mode = isHeld ? holding.dividend_mode : 'cash'
-  const booking = {
-    dividend,
-    mode,
-    due,
-    received: receivedOf(account, dividend),
-    remark: '自动记账',
-    shares: { price, quantity: unitsFor(holding, due.own, price) },
-    funding: mode === 'cash' ? usualFunding(account, holding, holding.linked_asset_id) : {},
-  }
+  const funding = mode === 'cash' ? usualFunding(account, holding, holding.linked_asset_id) : {}
+  return bookAmount(account, dividend, { mode, remark: '自动记账', funding })
+}
+
+/** Books the calculated amount. Returns undefined if that isn't possible. */
+function bookAmount(
+  account: Account,
+  dividend: HoldingDividend,
+  booking: Pick<DividendBooking, 'before' | 'mode' | 'remark' | 'funding'>,
+): Entry | undefined {
+  const { holding, exDate, due } = dividend
+  const price = priceOn(pricedInstrument(holding)!, exDate)
+  const shares = { price, quantity: unitsFor(holding, due.own, price) }
+  const received = receivedOf(account, dividend)
   try {
-    return account.transaction(() => bookDividend(account, booking))
+    return account.transaction(() =>
+      bookDividend(account, { ...booking, dividend, due, received, shares, isAutomatic: true }),
+    )
   } catch (error) {
     if (!(error instanceof ApiError)) throw error
     return undefined
   }
+}
+
+/** Lists of entries whose automatic dividends fit the units held. A changed holding gets a new list. */
+const fitting = new WeakSet<Entry[]>()
+
+/** Corrects automatic dividends after the user has corrected earlier trades. */
+export function correctDividends(account: Account): void {
+  const { book } = account
+  for (const { id } of book.holdings()) {
+    const entries = book.entries(id)
+    if (fitting.has(entries)) continue
+    // Oldest first, as a reinvested dividend increases the later ones.
+    for (const entry of entries) if (entry.is_automatic) correctDividend(account, entry)
+    fitting.add(book.entries(id))
+  }
+}
+
+function correctDividend(account: Account, before: Entry) {
+  const dividend = findOutdated(account, before)
+  if (!dividend) return
+  if (!dividend.quantity) return removeEntry(account, before.id)
+  const mode = before.sub_type === 'reinvest' ? 'reinvest' : 'cash'
+  const booking = { before, mode, remark: before.remark, funding: paidInto(before) ?? {} } as const
+  // If that isn't possible, e.g. because the amount would be 0, the dividend stays as it is.
+  if (!bookAmount(account, dividend, booking)) account.book.saveEntry({ ...before, is_automatic: undefined })
 }
 
 function notify(account: Account, holding: Holding, entry: Entry, paidOn: string) {

@@ -22,16 +22,18 @@ export interface DividendBooking {
   /** From the holding's currency to CNY. Default: the official rate of the ex-dividend date. */
   rate?: number | null
   remark?: string
+  /** The app calculated the amount. */
+  isAutomatic?: true
   funding: Funding
 }
 
 /** Records a dividend on its ex-dividend date, when the price dropped by its amount. */
 export function bookDividend(account: Account, booking: DividendBooking): Entry {
-  const { dividend, before, mode, due, received = due, shares, rate, remark, funding } = booking
+  const { dividend, before, mode, due, received = due, shares, rate, remark, isAutomatic, funding } = booking
   const { holding, exDate } = dividend
   const isCash = mode === 'cash'
   const money = isCash ? received : due
-  const draft = readEntry(account, {
+  const read = readEntry(account, {
     asset_id: holding.id,
     type: 'dividend',
     sub_type: mode,
@@ -45,6 +47,7 @@ export function bookDividend(account: Account, booking: DividendBooking): Entry 
     quantity: isCash ? 0 : shares?.quantity,
     original_price: isCash ? null : shares?.price,
   })
+  const draft: Entry = { ...read, is_automatic: isAutomatic }
   if (!before) return recordEntry(account, draft, funding)
   const { id, create_time } = before
   removeEntry(account, id)

@@ -115,7 +115,7 @@ async function open(day: string, file = ':memory:') {
 }
 
 const trade = (asset: Asset, body: object) =>
-  ask('POST', '/transactions/', {
+  ask<{ id: string }>('POST', '/transactions/', {
     asset_id: asset.id,
     portfolio_id: asset.portfolio_id,
     original_price: 10,
@@ -181,6 +181,64 @@ test('records dividends that are paid after this was switched on automatically, 
   await ask('DELETE', `/transactions/${ofBank!.id}`)
   setDay('2026-08-04')
   expect(await ledger()).toHaveLength(1)
+})
+
+test('an automatically recorded dividend follows corrections of earlier trades, until the user edits it', async () => {
+  const { buy } = await open('2026-05-04')
+  await get('/cash/accounts?ensure=true&currency=CNY')
+  await ask('PUT', '/cash/settings', { link_mode: 'auto' })
+  const bank = await buy('a-609101', 1000)
+  const preference = { dividend_mode: 'cash', dividend_auto_record: true }
+  await ask('PUT', `/assets/${bank.id}/dividend-preference`, preference)
+  setDay('2026-08-03')
+  const [{ id, amount }] = (await ledger()) as [Transaction]
+  const paid = async () => {
+    const [cash] = await get<CashAccount[]>('/cash/accounts?currency=CNY')
+    const { this_year_earned: due } = await get<DividendAnalysis>(`${dividends}/`)
+    return { due, cash: cash!.balance, entries: (await ledger()).map((entry) => [entry.id, entry.amount]) }
+  }
+  const sell = { type: 'sell', date: '2026-05-05', quantity: 400, original_amount: 4000 }
+  const forgotten = await trade(bank, sell)
+  const less = round(amount! * 0.6, 2)
+  expect(await paid()).toEqual({ due: less, cash: less, entries: [[id, less]] })
+
+  await ask('PUT', `/transactions/${id}`, { original_amount: 500, gross_amount: 500 })
+  await ask('DELETE', `/transactions/${forgotten.id}`)
+  expect(await paid()).toEqual({ due: 500, cash: 500, entries: [[id, 500]] })
+})
+
+test('deletes an automatically recorded dividend if the user held nothing then', async () => {
+  const { buy } = await open('2026-05-04')
+  const bank = await buy('a-609101', 1000)
+  const preference = { dividend_mode: 'cash', dividend_auto_record: true }
+  await ask('PUT', `/assets/${bank.id}/dividend-preference`, preference)
+  setDay('2026-08-03')
+  expect(await ledger()).toHaveLength(1)
+  const [purchase] = await get<Transaction[]>(`/transactions/?asset_id=${bank.id}&type=buy`)
+  await ask('PUT', `/transactions/${purchase!.id}`, { date: '2026-07-01' })
+  expect(await ledger()).toEqual([])
+})
+
+test('keeps automatically recorded dividends if the units held then are no longer known', async () => {
+  const { add, buy } = await open('2026-05-04')
+  const preference = { dividend_mode: 'cash', dividend_auto_record: true }
+  const held = [await add('a-609101', 1000), await buy('a-609101', 1000)]
+  for (const { id } of held) await ask('PUT', `/assets/${id}/dividend-preference`, preference)
+  setDay('2026-08-03')
+  const booked = async () => ({
+    entries: await ledger(),
+    due: (await get<DividendAnalysis>(`${dividends}/`)).this_year_earned,
+  })
+  const before = await booked()
+  expect(before.entries).toHaveLength(2)
+  for (const asset of held) {
+    const opening = (await get<Transaction[]>(`/transactions/?asset_id=${asset.id}`)).at(-1)!
+    await ask('DELETE', `/transactions/${opening.id}`)
+    expect(await booked()).toEqual(before)
+    await ask('POST', `/assets/${asset.id}/align`, { quantity: 1000 })
+    await trade(asset, { type: 'buy', date: '2026-05-05', quantity: 1, original_amount: 10 })
+    expect(await booked()).toEqual(before)
+  }
 })
 
 test("doesn't record a dividend again if it was recorded before its payment and then deleted", async () => {

@@ -185,12 +185,33 @@ function fromTransactionRecord(
   if (!entry) return undefined
   const own = fromRecord(account, holding, { ...record, ex_date: entry.date })
   const gross = statedMoney(holding, entry)
-  const isSame = [own.due.own - gross.own, own.due.cny - gross.cny].some((gap) => Math.abs(gap) < 0.02)
   // Use the exchange rate of the transaction, which may differ from the official one.
-  return isSame ? { ...own, due: gross } : undefined
+  return isSameMoney(own.due, gross) ? { ...own, due: gross } : undefined
 }
 
-/** If the dividend's transaction contains the gross amount, uses that, and calculates the quantity from it. */
+/** Allows for rounding. The exchange rate may differ. */
+const isSameMoney = (one: Money, other: Money) =>
+  [one.own - other.own, one.cny - other.cny].some((gap) => Math.abs(gap) < 0.02)
+
+/**
+ * The dividend of an automatic transaction whose amount doesn't fit the units held, because the user has corrected
+ * earlier trades since. Its `quantity` is 0 if none were held.
+ */
+export function findOutdated(account: Account, entry: Entry): HoldingDividend | undefined {
+  const { book } = account
+  const holding = requireHolding(account, entry.asset_id)
+  const dividend = holdingDividends(account, holding).find((each) => each.entry?.id === entry.id)
+  // After all trades have been deleted, the user may be about to enter them again.
+  if (!dividend || hasEnteredFigures(dividend.record) || !firstCount(book.entries(holding.id)))
+    return undefined
+  if (!heldBefore(book.valuation(holding).steps, dividend.exDate)) return { ...dividend, quantity: 0 }
+  return isSameMoney(dividend.due, statedMoney(holding, entry)) ? undefined : dividend
+}
+
+/**
+ * If the dividend's transaction contains the gross amount, uses that, and calculates the quantity from it. Not if the
+ * app calculated the amount, as the user may have corrected the quantity since.
+ */
 function withStatedAmount({
   holding,
   entry,
@@ -199,7 +220,8 @@ function withStatedAmount({
   quantity,
   due,
 }: HoldingDividend): Partial<HoldingDividend> {
-  if (!entry || hasEnteredFigures(record) || !(entry.gross_amount || entry.sub_type === 'reinvest')) return {}
+  if (!entry || entry.is_automatic || hasEnteredFigures(record)) return {}
+  if (!entry.gross_amount && entry.sub_type !== 'reinvest') return {}
   const stated = statedMoney(holding, entry)
   if (!stated.own) return {}
   const isSame = Math.abs(stated.own - due.own) < 0.005

@@ -8,6 +8,7 @@ import { exchangeRate } from '../../market/currencies'
 import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import { settlementCurrency } from '../display'
+import { isOpeningBaseline } from '../entryEffects'
 import { requireHolding } from '../holding'
 import { removeMovement } from '../liabilities/liabilities'
 import type { Valuation } from '../valuation'
@@ -141,6 +142,7 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
     settlement_currency: before.settlement_currency ?? null,
     ...('gross_amount' in body && { gross_amount: notedGross(holding, before, read) }),
     ...(type === 'dividend' && { dividend_id: isMoved ? null : before.dividend_id }),
+    is_automatic: undefined,
   }
 }
 
@@ -245,7 +247,17 @@ export function removeEntry(account: Account, id: string): void {
   if (repayment) return removeMovement(account, repayment.id)
   removeMoney(account, entry)
   book.removeEntry(entry.id)
+  if (isOpeningBaseline(entry)) keepDividends(account, entry.asset_id)
   touch(account, entry.asset_id)
+}
+
+/**
+ * Keeps the amounts of automatic dividends from now on. Called when a baseline makes it uncertain how many units were
+ * held before.
+ */
+export function keepDividends({ book }: Account, holdingId: string) {
+  const automatic = book.entries(holdingId).filter(({ is_automatic }) => is_automatic)
+  book.saveEntries(automatic.map((entry) => ({ ...entry, is_automatic: undefined })))
 }
 
 /** Deletes many entries. Those that don't exist or can't be deleted are skipped and returned. */

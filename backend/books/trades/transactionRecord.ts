@@ -20,6 +20,7 @@ export function transactionRecord(stored: Entry, sources: RecordSources): Transa
     cumulative_pnl_original: _profit,
     has_typed_price: _typed,
     dividend_id: _dividend,
+    is_automatic: _automatic,
     paid_into: _paid,
     told_profits: _told,
     ...rest
