@@ -408,6 +408,39 @@ test('changes the cash account in the currency that paid, also after a switch to
   expect(await ask('GET', `/assets/${dollars.id}`)).toMatchObject({ original_amount: 1900 })
 })
 
+test('a corrected typing error in a Hong Kong Connect purchase leaves no trace in its cost', async () => {
+  const right = { quantity: 100, price: 640, amount: 57_040, fee: 40 }
+  const figures: Partial<Asset>[] = []
+  for (const typed of [right, { quantity: 10 }, { price: 64 }, { amount: 5740 }]) {
+    const { quantity, price, amount, fee } = { ...right, ...typed }
+    const share = await ask<Asset>('POST', '/assets/', {
+      portfolio_id: holder.portfolio,
+      system_asset_id: 'hk-09801',
+      is_hk_connect: true,
+      add_mode: 'transaction',
+      first_tx_date: '2026-02-02',
+      first_tx_price: price,
+      first_tx_quantity: quantity,
+      first_tx_rate: (amount - fee) / (price * quantity),
+      first_tx_fee: (fee * price * quantity) / (amount - fee),
+    })
+    const [bought] = await ask<Transaction[]>('GET', `/transactions/?asset_id=${share.id}`)
+    expect(bought).toMatchObject({ quantity, original_price: price })
+    const rate = bought!.exchange_rate!
+    await ask('PUT', `/transactions/${bought!.id}`, {
+      quantity: right.quantity,
+      original_price: right.price,
+      original_amount: right.amount / rate,
+      original_fee: right.fee / rate,
+      settlement_currency: 'CNY',
+    })
+    const { original_cost_price, cost_price, position_pnl } = await ask<Asset>('GET', `/assets/${share.id}`)
+    figures.push({ original_cost_price, cost_price, position_pnl })
+  }
+  expect(figures[0]).toMatchObject({ original_cost_price: 640.4491, cost_price: 570.4 })
+  expect(figures).toEqual(figures.map(() => figures[0]))
+})
+
 test('includes cash in the total in every currency, and in the trend from its first day', async () => {
   const [account] = await ask<CashAccount[]>('GET', '/cash/accounts?ensure=true&currency=JPY')
   const yen = await ask<Asset>('POST', '/assets/', {

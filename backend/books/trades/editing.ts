@@ -131,11 +131,12 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
     type,
   }
   const read = readEntry(account, changed, before)
+  const isPaidInCny = before.settlement_currency === 'CNY' && body.settlement_currency === 'CNY'
   // If the date was moved by more days than a payment can take, the entry belongs to another dividend.
   const isMoved = Math.abs(daysBetween(date, read.date)) > maxDaysUntilPaid
   return {
     ...before,
-    ...read,
+    ...(isPaidInCny && type !== 'dividend' ? withRateOfTrade(before, read) : read),
     create_time: before.create_time,
     update_time: read.create_time,
     id: before.id,
@@ -143,6 +144,28 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
     ...('gross_amount' in body && { gross_amount: notedGross(holding, before, read) }),
     ...(type === 'dividend' && { dividend_id: isMoved ? null : before.dividend_id }),
     is_automatic: undefined,
+  }
+}
+
+/**
+ * The exchange rate of a Hong Kong Connect trade follows from its price, quantity and amount in CNY. If the user
+ * corrects one of them, it must be calculated again, or the cost in HKD would keep the error.
+ */
+function withRateOfTrade(before: Entry, entry: Entry): Entry {
+  const { type, quantity, original_price, amount, fee } = entry
+  const isSame = (['quantity', 'original_price', 'amount', 'fee'] as const).every(
+    (key) => round((entry[key] ?? 0) - (before[key] ?? 0), 4) === 0,
+  )
+  const traded = (amount ?? 0) - (type === 'buy' ? (fee ?? 0) : 0)
+  const value = (quantity ?? 0) * (original_price ?? 0)
+  if (isSame || traded <= 0 || value <= 0) return entry
+  const rate = traded / value
+  return {
+    ...entry,
+    exchange_rate: rate,
+    original_amount: amount! / rate,
+    original_fee: (fee ?? 0) / rate,
+    price: original_price! * rate,
   }
 }
 
