@@ -56,12 +56,14 @@ export function portfolioCurrency(account: Account, portfolio: StoredPortfolio):
 export function toDisplayCurrency(
   currency: string,
   money: Money,
-  { original_currency }: Pick<Holding, 'original_currency'>,
+  { original_currency, is_hk_connect }: Pick<Holding, 'original_currency'> & Partial<Holding>,
   date: string,
 ): number {
   if (currency === 'CNY') return money.cny
   if (currency === original_currency) return money.own
-  return fromCny(money.cny, currency, date)
+  // In CNY, a profit includes the change of the exchange rate to CNY. In USD, a profit in HKD must not.
+  const cny = is_hk_connect ? money.cny : round(money.own * exchangeRate(original_currency, date), 2)
+  return fromCny(cny, currency, date)
 }
 
 /** Splits a profit into the parts caused by the price and by the exchange rate. */

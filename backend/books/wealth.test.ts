@@ -316,6 +316,17 @@ test.each(['CNY', 'EUR'])(
   },
 )
 
+test("in USD, a profit in HKD isn't changed by the exchange rate to CNY", () => {
+  account.put('settings', 'display_main_currency', { key: 'display_main_currency', value: 'USD' })
+  const share = add(openPortfolio('港股'), 'hk-09812', bought('2025-03-03', 45, 1000))
+  const card = assetRecord(share, account.book.valuation(share), recordSources(account))
+  const home = homeStats(account)
+  const rate = exchangeRate('HKD', today) / exchangeRate('USD', today)
+  expect(home.displayPositionPnl).toBeCloseTo(card.position_pnl! * rate, 1)
+  expect(home.displayHoldingPnl).toBeCloseTo(card.holding_pnl_original! * rate, 1)
+  expect(home.positionPnlRate).toBe(card.position_pnl_rate)
+})
+
 test('a portfolio has an annual return only if the history of all included holdings is complete', () => {
   const portfolio = openPortfolio('养老')
   const xirr_enabled = true

@@ -3,7 +3,7 @@ import { round } from '../../../src/api/numbers'
 import type { ProfitMetric } from '../../../src/api/profit'
 import type { Account } from '../../accounts/account'
 import type { Holding } from '../../schema/assets'
-import { fromCny, mainCurrency, toDisplayCurrency } from '../display'
+import { mainCurrency, toDisplayCurrency } from '../display'
 import type { Amounts, HoldingDays } from '../holdingDays'
 import { holdingsOf } from '../portfolios/portfolioRecord'
 
@@ -191,7 +191,9 @@ function amountsIn(
   let cached = converted.get(amounts)
   if (cached?.currency !== currency) {
     const shown = amounts.cny.map((cny, index) =>
-      Number.isNaN(cny) ? NaN : fromCny(cny, currency, toDate(days[index]!)),
+      Number.isNaN(cny)
+        ? NaN
+        : toDisplayCurrency(currency, { own: amounts.own[index]!, cny }, holding, toDate(days[index]!)),
     )
     converted.set(amounts, (cached = { currency, shown }))
   }
