@@ -31,6 +31,8 @@ export interface Holding {
   dividend_auto_record: boolean
   /** Automatic booking ignores dividends paid up to this date. */
   dividends_settled_until?: string
+  /** The ex-dividend dates of automatic dividends that were deleted because no units were held then. */
+  deleted_dividends?: string[]
   linked_asset_id: string | null
   cash_link_mode: Exclude<CashLinkMode, 'asset'>
   tags: TagChoice[]

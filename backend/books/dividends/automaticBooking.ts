@@ -4,7 +4,7 @@ import { ApiError } from '../../input/apiError'
 import { dividendsBetween, priceOn, type DividendEvent } from '../../market/prices'
 import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
-import { pricedInstrument, unitsFor } from '../holding'
+import { pricedInstrument, requireHolding, unitsFor } from '../holding'
 import { sendNotification } from '../messages/messages'
 import { paidInto, removeEntry } from '../trades/editing'
 import { usualFunding } from '../trades/usualFunding'
@@ -97,18 +97,39 @@ const fitting = new WeakSet<Entry[]>()
 export function correctDividends(account: Account): void {
   const { book } = account
   for (const { id } of book.holdings()) {
-    const entries = book.entries(id)
-    if (fitting.has(entries)) continue
+    if (fitting.has(book.entries(id))) continue
+    bookAgain(account, requireHolding(account, id))
     // Oldest first, as a reinvested dividend increases the later ones.
-    for (const entry of entries) if (entry.is_automatic) correctDividend(account, entry)
+    for (const entry of book.entries(id)) if (entry.is_automatic) correctDividend(account, entry)
     fitting.add(book.entries(id))
   }
+}
+
+/** Books deleted dividends again if units were held after all, e.g. because a sale had a wrong date. */
+function bookAgain(account: Account, holding: Holding) {
+  const { deleted_dividends: deleted = [], dividend_auto_record } = holding
+  const instrument = pricedInstrument(holding)
+  const isHeld = (exDate: string) => heldBefore(account.book.valuation(holding).steps, exDate) > 0
+  const held = deleted.filter(isHeld)
+  if (!instrument || !dividend_auto_record || !held.length) return
+  const changed = { ...holding, deleted_dividends: deleted.filter((exDate) => !held.includes(exDate)) }
+  account.book.saveHolding(changed)
+  for (const exDate of held)
+    for (const event of dividendsBetween(instrument, exDate, exDate)) bookOnce(account, changed, event)
+}
+
+/** Deletes a dividend for which no units were held. */
+function deleteDividend(account: Account, { id, asset_id, date }: Entry) {
+  removeEntry(account, id)
+  const holding = requireHolding(account, asset_id)
+  const deleted_dividends = [...(holding.deleted_dividends ?? []), date]
+  account.book.saveHolding({ ...holding, deleted_dividends })
 }
 
 function correctDividend(account: Account, before: Entry) {
   const dividend = findOutdated(account, before)
   if (!dividend) return
-  if (!dividend.quantity) return removeEntry(account, before.id)
+  if (!dividend.quantity) return deleteDividend(account, before)
   const mode = before.sub_type === 'reinvest' ? 'reinvest' : 'cash'
   const booking = { before, mode, remark: before.remark, funding: paidInto(before) ?? {} } as const
   // If that isn't possible, e.g. because the amount would be 0, the dividend stays as it is.

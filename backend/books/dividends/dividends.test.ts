@@ -207,15 +207,20 @@ test('an automatically recorded dividend follows corrections of earlier trades, 
   expect(await paid()).toEqual({ due: 500, cash: 500, entries: [[id, 500]] })
 })
 
-test('deletes an automatically recorded dividend if the user held nothing then', async () => {
+test('deletes an automatically recorded dividend while the user held nothing then', async () => {
   const { buy } = await open('2026-05-04')
   const bank = await buy('a-609101', 1000)
   const preference = { dividend_mode: 'cash', dividend_auto_record: true }
   await ask('PUT', `/assets/${bank.id}/dividend-preference`, preference)
   setDay('2026-08-03')
-  expect(await ledger()).toHaveLength(1)
+  const [{ date, amount }] = (await ledger()) as [Transaction]
   const [purchase] = await get<Transaction[]>(`/transactions/?asset_id=${bank.id}&type=buy`)
   await ask('PUT', `/transactions/${purchase!.id}`, { date: '2026-07-01' })
+  expect(await ledger()).toEqual([])
+  // The date was a mistake.
+  await ask('PUT', `/transactions/${purchase!.id}`, { date: '2026-05-04' })
+  expect(await ledger()).toMatchObject([{ date, amount }])
+  await ask('DELETE', `/transactions/${(await ledger())[0]!.id}`)
   expect(await ledger()).toEqual([])
 })
 
