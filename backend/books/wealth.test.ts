@@ -336,6 +336,9 @@ test('a portfolio has an annual return only if the history of all included holdi
   // A money-market fund has no annual return that the user could switch off.
   add(portfolio, 'a-980501-otc', { quantity: 5000, xirr_enabled })
   expect(portfolioReturn(account, portfolio)).toBe(known)
+  const reserve = openPortfolio('备用金')
+  const saved = add(reserve, 'a-980501-otc', { ...bought('2024-01-02', 1, 100), xirr_enabled })
+  expect(portfolioReturn(account, reserve)).toBe(account.book.valuation(saved).annualReturn!())
   const added = add(portfolio, 'a-980413-otc', { quantity: 100_000, xirr_enabled })
   expect(portfolioReturn(account, portfolio)).toBeNull()
   expect(account.book.holdings().filter((one) => isIncomplete(account.book, one))).toEqual([added])

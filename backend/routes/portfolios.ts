@@ -21,11 +21,11 @@ import {
 import type { Account } from '../accounts/account'
 import { removeHoldings } from '../books/assets/removal'
 import { defaultDisplay } from '../books/display'
-import { pricedInstrument } from '../books/holding'
 import { portfolioDay, portfolioHistory } from '../books/portfolios/history'
 import {
   holdingsOf,
   isIncomplete,
+  isReturnOff,
   listPortfolios,
   portfolioRecord,
   portfolioReturn,
@@ -164,7 +164,7 @@ function xirrConfig(account: Account, portfolio: StoredPortfolio): PortfolioXirr
   const { book } = account
   const holdings = holdingsOf(book, portfolio.id)
   const held = holdings.filter((holding) => holding.system_asset_id && book.valuation(holding).quantity > 0)
-  const off = held.filter((holding) => pricedInstrument(holding) && !holding.xirr_enabled)
+  const off = held.filter(isReturnOff)
   const named = (holding: Holding): NamedHolding => ({
     asset_id: holding.id,
     name: book.nameOf(holding),

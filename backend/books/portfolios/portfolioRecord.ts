@@ -146,8 +146,9 @@ function kindSummaries(book: Book, holdings: Holding[], currency: string, today:
 }
 
 /**
- * The annual return of the holdings for which it is switched on, without money-market funds. Null if it is switched off
- * for the portfolio and for at least one holding.
+ * The annual return of the holdings for which it is switched on. Null if it is switched off for the portfolio and for
+ * at least one holding. Money-market funds only count if their history is complete: users can neither switch their
+ * return off nor see that transactions are missing.
  */
 export function portfolioReturn(
   account: Account,
@@ -155,12 +156,15 @@ export function portfolioReturn(
   currency = portfolioCurrency(account, portfolio),
 ): number | null {
   const { book } = account
-  const listed = holdingsOf(book, portfolio.id).filter(pricedInstrument)
+  const listed = holdingsOf(book, portfolio.id).filter((holding) => holding.system_asset_id)
   const figures = listed.map((holding) => book.valuation(holding))
   return memoize(account, `return ${portfolio.id} ${portfolio.xirr_enabled} ${currency}`, figures, () =>
     calculateReturn(account, portfolio, listed, currency),
   )
 }
+
+/** Whether the user has switched off the annual return of a listed holding. */
+export const isReturnOff = (holding: Holding) => Boolean(pricedInstrument(holding)) && !holding.xirr_enabled
 
 /** Whether the annual return is switched on, but some transactions are missing. */
 export function isIncomplete(book: Book, holding: Holding): boolean {
@@ -175,13 +179,14 @@ function calculateReturn(
   currency: string,
 ): number | null {
   const held = listed.filter((holding) => book.valuation(holding).quantity > 0)
-  if (!portfolio.xirr_enabled && held.some((holding) => !holding.xirr_enabled)) return null
+  if (!portfolio.xirr_enabled && held.some(isReturnOff)) return null
   const byDate = new Map<string, number>()
   // With incomplete transactions of one holding, the result would be wrong.
   if (listed.some((holding) => isIncomplete(book, holding))) return null
   for (const holding of listed.filter((one) => one.xirr_enabled)) {
     const { flows, value } = book.valuation(holding)
-    for (const { date, ...money } of [...(flows ?? []), { date: today, ...value }]) {
+    if (!flows) continue
+    for (const { date, ...money } of [...flows, { date: today, ...value }]) {
       byDate.set(date, (byDate.get(date) ?? 0) + toDisplayCurrency(currency, money, holding, date))
     }
   }
