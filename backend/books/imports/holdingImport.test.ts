@@ -225,11 +225,14 @@ test('imports a fund on two platforms as two holdings, skips existing ones, and 
 
 test('names two holdings of one fund as in a file without platforms', async () => {
   const { account, parse, confirm } = openImport()
-  const names = ['大盘-养老', '大盘-零用']
-  const rows = names.map((name) => [name, '980101', 100, 1.7])
-  const { import_record_id, items } = await parse(file([['资产', '代码', '份额', '净值'], ...rows]))
+  const rows = ['大盘-养老', '大盘-零用'].map((name) => [name, '980101', 100, 1.7])
+  const shares = [1, 2].map((quantity) => ['云雀机器人', 'LKSP', quantity, null])
+  const { import_record_id, items } = await parse(
+    file([['资产', '代码', '份额', '净值'], ...rows, ...shares]),
+  )
   confirm(import_record_id, items)
-  expect(account.book.holdings().map((one) => account.book.nameOf(one))).toEqual(names)
+  // The names of the catalogue stay, as users can choose between the English and the Chinese one.
+  expect(account.book.holdings().map(({ alias }) => alias)).toEqual(['大盘-养老', '大盘-零用', '', ''])
 })
 
 test("adds purchases to the file's quantity if they are newer than it, also if older than the import", async () => {

@@ -106,7 +106,8 @@ function nameWithPlace(row: Body): string {
   const org = readText(row.sales_org, '销售机构').replace(/(股份)?有限(责任)?公司$/, '')
   const name = readText(row.name, '名称')
   if (org) return `${org}-${name}`
-  return name === findInstrument(String(row.system_asset_id))?.name ? '' : name
+  const instrument = findInstrument(String(row.system_asset_id))
+  return [instrument?.name, instrument?.displayName].includes(name) ? '' : name
 }
 
 function addHolding(account: Account, row: Body, isOneOfSeveral: boolean): string {
