@@ -43,11 +43,10 @@ function drawnData(
   const currency = mainCurrency(account)
   const parts = chartParts(account, { scope, by: chart.target_type, currency })
   if (scenario === 'trend') {
-    const valueIds = chart.selected_tag_value_ids.filter((id) =>
-      types[0]!.values.some((tag) => tag.id === id),
-    )
-    if (!valueIds.length) return emptyChart('所选标签已被删除，请编辑图表重新选择')
-    const lines = trendLines(account, parts, { type: types[0]!, valueIds, range, currency })
+    const { values } = types[0]!
+    const tags = chart.selected_tag_value_ids.flatMap((id) => values.find((tag) => tag.id === id) ?? [])
+    if (!tags.length) return emptyChart('所选标签已被删除，请编辑图表重新选择')
+    const lines = trendLines(account, parts, { tags, range, currency })
     return lines ?? emptyChart('所选标签在这段时间内没有资产')
   }
   const tree = groupParts(parts, types)

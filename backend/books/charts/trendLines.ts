@@ -1,7 +1,7 @@
 import type { ChartData, ChartSeries } from '../../../src/api/charts'
 import { isDate } from '../../../src/api/days'
 import { round, sum } from '../../../src/api/numbers'
-import type { TagType } from '../../../src/api/tags'
+import type { TagValue } from '../../../src/api/tags'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { fromCny } from '../display'
@@ -23,11 +23,11 @@ function readSpan(range: string, today: string): [from: string, to: string] {
 export function trendLines(
   account: Account,
   parts: ChartPart[],
-  { type, valueIds, range, currency }: { type: TagType; valueIds: string[]; range: string; currency: string },
+  { tags, range, currency }: { tags: TagValue[]; range: string; currency: string },
 ): ChartData | undefined {
   const { today } = account
   const shownKeys = new Set(
-    parts.flatMap((part) => (valueIds.some((id) => part.valueIds.includes(id)) ? part.keys : [])),
+    parts.flatMap((part) => (tags.some(({ id }) => part.valueIds.includes(id)) ? part.keys : [])),
   )
   const trends = trendParts(account, true).filter(({ key }) => shownKeys.has(key))
   const span = readSpan(range, today)
@@ -38,9 +38,7 @@ export function trendLines(
   // `on` needs today as the last date, even if the chart ends earlier.
   const dates = isUpToNow ? xAxis : [...xAxis, today]
   const valuesByKey = new Map(trends.map(({ key, on }) => [key, on(dates)]))
-  const series = valueIds.flatMap((id): ChartSeries[] => {
-    const name = type.values.find((value) => value.id === id)?.value
-    if (!name) return []
+  const series = tags.map(({ id, value: name }): ChartSeries => {
     const tagged = parts.filter((part) => part.valueIds.includes(id))
     const keys = tagged.flatMap((part) => part.keys)
     const data = xAxis.map((_, index) =>
@@ -54,7 +52,7 @@ export function trendLines(
       data[data.length - 1] = sum(tagged.map(({ value }) => value.cny))
       display_data[display_data.length - 1] = sum(tagged.map(({ value }) => value.display))
     }
-    return [{ name, data, display_data }]
+    return { name, data, display_data }
   })
   return { xAxis, series }
 }
