@@ -12,6 +12,7 @@ import type { Book } from './book'
 import { countedCash } from './cash/cash'
 import { cashDays, type CashDay } from './cash/cashBook'
 import { fromCny } from './display'
+import { isOpeningBaseline } from './entryEffects'
 import { otherAssetsOf } from './otherAssets'
 import { marketOf } from './valuation'
 import { wealthOf } from './wealth'
@@ -63,8 +64,8 @@ function valuesOn(book: Book, holding: Holding, dates: string[], since: string):
 }
 
 /**
- * The days of a cash account, for a trend that starts when the user began recording. Earlier entries count on the day
- * on which their holding was added or, without a holding, the account was first used.
+ * The days of a cash account, for a trend that starts when the user began recording. Earlier entries count from the
+ * first day on which their holding counts or, without a holding, on which the account was used.
  */
 function cashDaysOf({ book }: Account, currency: string, holdingsSince: Map<string, string>): CashDay[] {
   const entries = book.cash.entries(currency)
@@ -84,6 +85,17 @@ export interface TrendPart {
   on(dates: string[]): number[]
 }
 
+/**
+ * Usually the date of the first entry, as the money that paid for the holding left another one on that day. But without
+ * `withEarlier`, trades before the opening quantity only count if they explain it: otherwise, some are missing.
+ */
+function firstCounted(book: Book, holding: Holding, withEarlier: boolean): string | undefined {
+  const { steps, flows } = book.valuation(holding)
+  const isKnown = withEarlier || flows || !holding.system_asset_id
+  const opening = isKnown ? undefined : book.entries(holding.id).find(isOpeningBaseline)
+  return opening?.date ?? steps[0]?.date
+}
+
 /** Without `withEarlier`, the history starts on the day on which the user added the first holding to the app. */
 export function trendParts(account: Account, withEarlier: boolean): TrendPart[] {
   const { book } = account
@@ -92,9 +104,8 @@ export function trendParts(account: Account, withEarlier: boolean): TrendPart[] 
   const holdings = book.holdings()
   const [start = ''] = withEarlier ? [] : holdings.map(({ create_time }) => dayInChina(create_time)).sort()
   for (const holding of holdings) {
-    const first = book.valuation(holding).steps[0]?.date
+    const first = firstCounted(book, holding, withEarlier)
     if (!first) continue
-    // Later holdings count from their first entry, as the money that paid for them left another holding on that day.
     const since = first > start ? first : start
     holdingsSince.set(holding.id, since)
     parts.push({ key: holding.id, since, on: (dates) => valuesOn(book, holding, dates, since) })

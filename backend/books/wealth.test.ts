@@ -158,6 +158,20 @@ test.each([
   expect(Math.min(...values) / Math.max(...values)).toBeGreaterThan(0.9)
 })
 
+test('a trade before the opening quantity of a later holding only changes the trend if it explains this', () => {
+  const portfolio = openPortfolio('全部')
+  add(portfolio, 'a-980101-otc', { quantity: 10_000 })
+  today = '2026-03-10'
+  const later = add(portfolio, 'a-980112-otc', { quantity: 1000 })
+  const values = () => homeTrend(account, '7d').series![0]!.data.map(Number)
+  const before = values()
+  const { id } = trade(later, 'buy', 30_000, { date: '2026-03-04' })
+  expect(values()).toEqual(before)
+  removeEntry(account, id)
+  trade(later, 'buy', 1000, { date: '2026-03-04' })
+  expect(values().at(-2)).toBeGreaterThan(before.at(-2)!)
+})
+
 test("a hidden account stays in the total; cash with a later date or excluded cash doesn't", () => {
   openPortfolio('全部')
   bookMoney('CNY', 100)
