@@ -129,6 +129,19 @@ test('a deposit that is renewed at another rate keeps the interest of its former
   expect(await earned()).toBe(20)
 })
 
+test.each(['2026-03-06', '2026-03-13'])(
+  'a renewal that the user enters on %s changes the rate from the maturity date on',
+  async (day) => {
+    const dates = { custom_start_date: '2026-03-02', custom_maturity_date: '2026-03-12' }
+    const terms = { ...dates, interest_enabled: true, annual_rate: 0.0365, interest_days_basis: 365 }
+    const { id } = await addCustom({ original_amount: 10_000, ...terms })
+    setDay(day)
+    await ask('PUT', `/assets/${id}`, { ...terms, custom_maturity_date: '2027-03-12', annual_rate: 0.073 })
+    setDay('2026-03-15')
+    expect((await ask<InterestDetail>('GET', `/assets/${id}/interest-detail`)).total).toBe(18)
+  },
+)
+
 test('a transaction with a future date changes nothing until that day', async () => {
   const deposit = await addCustom({ original_amount: 5000 })
   await record(deposit, { type: 'buy', original_amount: 700, date: '2026-03-05' })

@@ -1,3 +1,4 @@
+import { shiftDays } from '../../../src/api/days'
 import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
@@ -202,8 +203,8 @@ export function readCustomFields(account: Account, id: string, body: Body): Part
 }
 
 /**
- * When a matured deposit gets a later maturity date, its former term keeps its interest rate. An earlier date takes this
- * back.
+ * When a deposit gets a later maturity date from a week before it matures, as the app reminds of it then, its former
+ * term keeps its interest rate. An earlier date takes this back.
  */
 function renewal(
   { today, book }: Account,
@@ -214,7 +215,7 @@ function renewal(
   if (!before?.interest_enabled || !before.annual_rate || end === undefined) return {}
   const { custom_maturity_date: until, annual_rate, interest_days_basis, former_terms = [] } = before
   const former = former_terms.filter((term) => !end || term.until < end)
-  const isRenewed = until && until <= today && (!end || end > until)
+  const isRenewed = until && until <= shiftDays(today, 7) && (!end || end > until)
   if (isRenewed) former.push({ until, annual_rate, interest_days_basis })
   return { former_terms: former }
 }
