@@ -181,13 +181,19 @@ test('a tag type with any name can be a level, and changing the levels removes t
 })
 
 test('without the tag type of one level, a plan still has the others', () => {
-  account.put('tag_types', 'use', { id: 'use', name: '用途', values: [{ id: 'core', value: '核心' }] })
+  const values = ['核心', '卫星'].map((value) => ({ id: value, value }))
+  account.put('tag_types', 'use', { id: 'use', name: '用途', values })
   addCustom('存单', 3000, { custom_asset_category: '现金类' })
   const byUse: PlanLevel = { source: 'user', field: null, tag_type_id: 'use', name: '用途' }
-  const id = planOf([byUse, byClass])
+  const targets = { '核心.现金类': 50, '卫星.现金类': 10, '卫星.股票类': 40 }
+  const id = planOf([byUse, byClass], { targets })
   account.remove('tag_types', 'use')
   const { name, hierarchy, scope } = rebalancePlan(account, id)
   expect(hierarchy).toEqual([byClass])
+  expect(nodesOf(id)).toEqual([
+    ['股票类', 0, 40, -40],
+    ['现金类', 100, 60, 40],
+  ])
   saveTargets(account, id, { 现金类: 70 })
   changeRebalancePlan(account, id, { name, hierarchy, scope: { ...scope } })
   expect(nodesOf(id)).toEqual([['现金类', 100, 70, 30]])

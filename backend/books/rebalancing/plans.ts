@@ -24,10 +24,23 @@ import { allNodes, assetsInCategory, planTree } from './tree'
  */
 export function requireRebalancePlan(account: Account, id: string): StoredRebalancePlan {
   const plan = account.get('rebalance_plans', id) ?? fail(404, '方案不存在或已删除')
-  const exists = ({ field, tag_type_id }: PlanLevel) => field || account.get('tag_types', tag_type_id)
-  const hierarchy = plan.hierarchy.filter(exists)
   const scope = scopeOfToday(account, plan.scope)
-  return { ...plan, scope, hierarchy: hierarchy.length ? hierarchy : plan.hierarchy }
+  const exists = plan.hierarchy.map(({ field, tag_type_id }) =>
+    Boolean(field || account.get('tag_types', tag_type_id)),
+  )
+  if (exists.every(Boolean) || !exists.includes(true)) return { ...plan, scope }
+  return { ...plan, scope, ...withoutLevels(plan, exists) }
+}
+
+/** Adds up the targets of categories that only differed on the removed levels. */
+function withoutLevels({ hierarchy, targets }: StoredRebalancePlan, exists: boolean[]) {
+  const remaining = <Part>(parts: Part[]) => parts.filter((_, index) => exists[index])
+  const merged: PlanTargets = {}
+  for (const [path, target] of Object.entries(targets)) {
+    const rest = remaining(path.split('.')).join('.')
+    if (rest) merged[rest] = sum([merged[rest], target])
+  }
+  return { hierarchy: remaining(hierarchy), targets: merged }
 }
 
 /**
