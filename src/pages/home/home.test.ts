@@ -7,6 +7,7 @@ import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { navigateBack, navigateTo } from '@/platform/pages'
+import { onLaunch } from '@/startup'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { clearQueryCache, invalidateQueries } from '@/utils/queryCache'
@@ -226,6 +227,16 @@ test('a new device gets the display currency from the backend, and then remember
   expect(known).toContain('$')
   setTransport(() => new Promise(() => {}))
   expect(total(await restart())).toBe(known)
+})
+
+test("amounts aren't hidden at each start because the device's former user chose so", async () => {
+  const user = useUserStore()
+  user.setHideByDefault(true)
+  user.setHideAssets(false)
+  await signIn()
+  await open()
+  onLaunch()
+  expect(user.hideAssets).toBe(false)
 })
 
 test('new prices update all figures without a loading mask, at most once a minute', async () => {
