@@ -1,11 +1,12 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { UserProfile } from '@/api/account'
 import { browserHost } from '@/platform/browserHost'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { installPhoneHost } from '@/platform/host'
 import { observeHttp, setTransport } from '@/platform/http'
-import { pressBack, switchTab } from '@/platform/pages'
+import { navigateTo, pressBack, switchTab } from '@/platform/pages'
 import { simulatedHost } from '@/platform/simulatedHost'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
@@ -124,6 +125,15 @@ test("doesn't navigate if the user has left the page right after signing in", as
   await switchTab('/pages/my/my')
   await vi.advanceTimersByTimeAsync(2000)
   expect(currentLocation().path).toBe('pages/my/my')
+})
+
+test('closes all sign-in pages if a link has opened a second one', async () => {
+  await open()
+  await navigateTo('pages/login/login')
+  await vi.advanceTimersByTimeAsync(1000)
+  useUserStore().setAuth('token', { id: 'ann' } as UserProfile)
+  await settle()
+  expect(currentLocation().path).toBe('pages/home/home')
 })
 
 test("a late response doesn't replace a newer sign-in", async () => {

@@ -156,13 +156,20 @@ export function useSignIn() {
     return true
   })
   onUnload(user.clearExpired)
-  // Closes the page if the user signs in in another browser window.
+  const page = usePage()
+  // Closes the page if the user signs in elsewhere: in another browser window, or on a second sign-in page above this
+  // one, which a link has opened.
+  let isDone = false
+  const closeIfDone = () => void (isDone && topPage.value?.id === page.id && closePage())
   watch(
     () => user.isLoggedIn,
-    (isSignedIn) => isSignedIn && !loading.value && closePage(),
+    (isSignedIn) => {
+      isDone = isSignedIn && !loading.value
+      closeIfDone()
+    },
   )
+  onShow(closeIfDone)
 
-  const page = usePage()
   let timer: ReturnType<typeof setTimeout> | undefined
   let goOn: (() => void) | undefined
   onUnload(() => clearTimeout(timer))
