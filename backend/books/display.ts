@@ -61,7 +61,8 @@ export function toDisplayCurrency(
 ): number {
   if (currency === 'CNY') return money.cny
   if (currency === original_currency) return money.own
-  // In CNY, a profit includes the change of the exchange rate to CNY. In USD, a profit in HKD must not.
+  // In CNY, a profit in HKD includes the change of HKD to CNY. In USD it must not, so convert the amount in HKD. Hong
+  // Kong Connect is settled in CNY.
   const cny = is_hk_connect ? money.cny : round(money.own * exchangeRate(original_currency, date), 2)
   return fromCny(cny, currency, date)
 }

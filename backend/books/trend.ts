@@ -86,8 +86,9 @@ export interface TrendPart {
 }
 
 /**
- * Usually the date of the first entry, as the money that paid for the holding left another one on that day. But without
- * `withEarlier`, trades before the opening quantity only count if they explain it: otherwise, some are missing.
+ * The first day on which a holding counts: that of its first entry, even if the user added the holding later, as a
+ * sale of another holding may have paid for it. But without `withEarlier`, trades before the opening quantity only
+ * count if they add up to it, as otherwise some are missing.
  */
 function firstCounted(book: Book, holding: Holding, withEarlier: boolean): string | undefined {
   const { steps, flows } = book.valuation(holding)

@@ -143,7 +143,7 @@ export interface Asset {
   enable_cost_pnl?: boolean
   enable_cumulative_pnl?: boolean
   has_sell_tx?: boolean
-  /** More was sold than bought, so a purchase is missing. */
+  /** More was sold than was held at that time, so a purchase is missing. */
   is_oversold?: boolean
   xirr?: number | string | null
   xirr_enabled?: boolean

@@ -96,7 +96,7 @@ export interface EAccountHolding {
   sales_org?: string
   trade_account?: string
   shares: number | null
-  /** The day of `shares`, which is earlier than the import. */
+  /** The day of `shares` according to the file. It may be earlier than the import. */
   held_on?: string
   nav: number | null
   nav_date?: string

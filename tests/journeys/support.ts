@@ -8,7 +8,7 @@ import { findBrowser } from '../../scripts/browser'
 
 export const samplePhone = '13800138000'
 export const code = '123456'
-/** For the wait until a picture is read, which takes long on a slow machine. */
+/** For waiting until the text of a picture is recognised, which takes long on a slow machine. */
 export const pictureReading = { timeout: 150_000 }
 
 export interface Journey {

@@ -202,7 +202,7 @@ function addProfit(
   record.original_cost_price = unitCost?.own
   record.has_cost = cost !== undefined
   record.cost_price_status = progress ?? figures.costStatus
-  // A stated cost stays the same until the next trade.
+  // The day that last changed the cost: when the user stated it, or that of a later trade.
   record.cost_price_date = costBaseline?.passed === false ? costBaseline.date : figures.steps.at(-1)?.date
   record.cost_price_last_anchor_date = costBaseline?.date
   record.cost_price_last_anchor_value_original = costBaseline?.own

@@ -67,7 +67,7 @@ export function flowAnalysis(account: Account, holding: Holding): FlowAnalysis {
       type: instrument?.type,
       book_currency,
       quote_currency: holding.original_currency,
-      // With enough decimals for the page's calculation of the value from the quantity and this price.
+      // The page multiplies this price by the quantity. With fewer decimals, the result would differ from the value.
       book_price: price === undefined ? null : holding.is_hk_connect ? round(price * before.rate, 6) : price,
       price_date: before.quote?.date ?? null,
     },

@@ -203,8 +203,9 @@ export function readCustomFields(account: Account, id: string, body: Body): Part
 }
 
 /**
- * When a deposit gets a later maturity date from a week before it matures, as the app reminds of it then, its former
- * term keeps its interest rate. An earlier date takes this back.
+ * Keeps the interest rate of a deposit's former term when the user renews the deposit by entering a later maturity
+ * date. Until the app's first reminder, a week before it matures, a later date counts as a correction instead. An
+ * earlier date undoes a renewal.
  */
 function renewal(
   { today, book }: Account,

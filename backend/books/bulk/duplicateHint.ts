@@ -37,8 +37,8 @@ function pricedOn({ holding, trade: { trade_date: date, trade_time: time = '' } 
 }
 
 /**
- * Finds the recorded entry of each trade. An entry is matched to one trade only, and exact matches come first: users
- * who invest the same amount every day have equal entries on neighbouring days.
+ * Finds the recorded entry of each trade. An entry is matched to one trade only, except for the parts of an order.
+ * Exact matches come first: users who invest the same amount every day have equal entries on neighbouring days.
  */
 function findKnown(
   account: Account,

@@ -181,8 +181,8 @@ function inChronologicalOrder(entries: Entry[], times: Map<Entry, string>): Entr
 }
 
 /**
- * Trades on the day on which the user added the holding may be part of its opening quantity, e.g. in a statement of
- * that day. If all trades together result in exactly that quantity, these are booked before it.
+ * The opening quantity of a holding may already include trades of the same day, e.g. if the user imports a statement
+ * afterwards. If all trades add up to exactly that quantity, those of the day are booked before it.
  */
 function bookBeforeOpening({ book }: Account, holding: Holding, added: Entry[]): Entry[] {
   const recorded = book.entries(holding.id)

@@ -90,7 +90,7 @@ function bookAmount(
   }
 }
 
-/** Lists of entries whose automatic dividends fit the units held. A changed holding gets a new list. */
+/** The lists of entries that `correctDividends` has checked. After a change, a holding has a new list. */
 const fitting = new WeakSet<Entry[]>()
 
 /** Corrects automatic dividends after the user has corrected earlier trades. */
@@ -105,7 +105,7 @@ export function correctDividends(account: Account): void {
   }
 }
 
-/** Books deleted dividends again if units were held after all, e.g. because a sale had a wrong date. */
+/** Books deleted dividends again if units were held after all, e.g. because the user had entered a wrong date. */
 function bookAgain(account: Account, holding: Holding) {
   const { deleted_dividends: deleted = [], dividend_auto_record } = holding
   const instrument = pricedInstrument(holding)
@@ -132,7 +132,7 @@ function correctDividend(account: Account, before: Entry) {
   if (!dividend.quantity) return deleteDividend(account, before)
   const mode = before.sub_type === 'reinvest' ? 'reinvest' : 'cash'
   const booking = { before, mode, remark: before.remark, funding: paidInto(before) ?? {} } as const
-  // If that isn't possible, e.g. because the amount would be 0, the dividend stays as it is.
+  // If the new amount can't be booked, e.g. because it is 0, keep the old one and don't try again.
   if (!bookAmount(account, dividend, booking)) account.book.saveEntry({ ...before, is_automatic: undefined })
 }
 

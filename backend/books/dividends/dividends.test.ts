@@ -54,7 +54,7 @@ test('totals, calendar, timeline, ranking, history and transactions show the sam
   expect([announced, total - announced]).toEqual([2, years.total_event_count])
   const ranked = analysis.asset_ranking
   expect(sum(ranked.map(({ this_year_earned }) => this_year_earned!))).toBe(year)
-  // The shares aren't rounded, as the app does that: 4.0523 % would become 4.05 %, and then 4.0 %.
+  // The shares aren't rounded, as the app shows one decimal: 5.146 would become 5.15, and then 5.2.
   expect(ranked[0]!.ratio).toBeCloseTo((ranked[0]!.total_earned / all) * 100, 9)
   const histories = await Promise.all(
     ranked.map(({ system_asset_id: id }) => get<DividendHistory>(`${dividends}/asset-history/${id}`)),

@@ -189,13 +189,13 @@ function fromTransactionRecord(
   return isSameMoney(own.due, gross) ? { ...own, due: gross } : undefined
 }
 
-/** Allows for rounding. The exchange rate may differ. */
+/** Whether the amounts are equal in one currency, except for rounding. The exchange rates may differ. */
 const isSameMoney = (one: Money, other: Money) =>
   [one.own - other.own, one.cny - other.cny].some((gap) => Math.abs(gap) < 0.02)
 
 /**
- * The dividend of an automatic transaction whose amount doesn't fit the units held, because the user has corrected
- * earlier trades since. Its `quantity` is 0 if none were held.
+ * Returns the correct dividend for an automatic transaction whose amount no longer fits the units held, as the user
+ * has corrected earlier trades. Its `quantity` is 0 if none were held.
  */
 export function findOutdated(account: Account, entry: Entry): HoldingDividend | undefined {
   const { book } = account

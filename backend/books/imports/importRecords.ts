@@ -101,7 +101,10 @@ function readCost(row: Body, quantity: number): number | undefined {
   return Math.max(0, round((worth - profit) / quantity, 4))
 }
 
-/** A name that distinguishes holdings of the same fund on different platforms. Without a platform, the file's name. */
+/**
+ * A name that distinguishes holdings of the same fund: its platform and name or, without a platform, the name in the
+ * file unless that is the catalogue's.
+ */
 function nameWithPlace(row: Body): string {
   const org = readText(row.sales_org, '销售机构').replace(/(股份)?有限(责任)?公司$/, '')
   const name = readText(row.name, '名称')

@@ -189,8 +189,8 @@ function moneyFlow({ type, asset_id, linked_asset_id }: StoredPlan, holding: Hol
 }
 
 /**
- * The executions that are due by today. Each one sets its plan's next date. Those of a day that spend money which
- * another one brings, e.g. a salary, come after it.
+ * The executions that are due by today. Each one sets its plan's next date. An execution that uses money from another
+ * one on the same day, e.g. a salary, comes after that.
  */
 export function dueExecutions(account: Account) {
   const due = account.list('recurring_plans').flatMap((plan) => {

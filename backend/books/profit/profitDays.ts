@@ -144,8 +144,9 @@ function addDailyChanges(changes: Float64Array, evening: number, days: HoldingDa
 
 /**
  * Like `addDailyChanges`, for a profit that is unknown on some days. Before a known profit, unknown ones are
- * calculated backwards from the daily profits, so that the line doesn't jump. `now` is known earlier than the last
- * day's profit if the user stated it since the last price. After the last known profit, the holding doesn't count.
+ * calculated backwards from the daily profits, so that the line doesn't jump. This starts with `now`, the current
+ * profit: if the user stated it after the last price, the last day has none. After the last known profit, the holding
+ * doesn't count.
  */
 function addProfit(
   changes: Float64Array,

@@ -6,8 +6,8 @@ import type { Funding } from './recording'
 
 /**
  * The payment account of automatic transactions: the given asset, or else the one of the holding, or else its cash
- * account. As when the user records them, transfers to a custom asset don't use the cash account: a salary, for example,
- * comes from outside.
+ * account. Custom assets only use a cash account if the user has chosen that for them: a salary, for example, comes
+ * from outside.
  */
 export function usualFunding(account: Account, holding: Holding, named: string | null): Funding {
   const { cash_link_mode: ownMode, linked_asset_id: payer } = holding

@@ -21,7 +21,10 @@ export interface BackfillRow {
   /** The amount of a cash dividend. */
   dividend: string
   trade: Pick<TypedTrade, 'price' | 'priceDay' | 'fee' | 'leading' | 'size' | 'kept'> & {
-    /** The figure typed before the user chose to type the other one, if there was no price to convert it. */
+    /**
+     * The amount or quantity that was typed before the user switched to the other one, if there was no price to
+     * convert it.
+     */
     unconverted?: string
   }
   /** The market price of a day; only valid for that date. */

@@ -6,7 +6,7 @@ import { traceSankeyFlow } from './sankeyFlow'
 import { nameHtml } from './tooltip'
 
 const fontSize = 10
-/** The height of all gaps between the last nodes: half of a chart in a card. */
+/** The total height of the gaps between the nodes on the right, in pixels: half of a chart in a card. */
 const maxGaps = 80
 
 interface FlowEntry {
