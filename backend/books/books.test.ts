@@ -495,7 +495,7 @@ test('transactions from before a holding was added never lead to a negative valu
   expect(await ask('GET', `/assets/${id}`)).toMatchObject({ quantity: 3, amount: 1000 })
 })
 
-test("the trend of the total has three days from New Year's Day on, unless the user only just began", async () => {
+test("on New Year's Day, the trend of the year begins two days earlier, unless the user has only just begun", async () => {
   const days = async () => (await ask<HomeTrendResponse>('GET', '/assets/trend?time_range=ytd')).categories
   expect(await days()).toEqual([today])
   setDay('2027-01-01')

@@ -158,7 +158,7 @@ test.each([
   expect(Math.min(...values) / Math.max(...values)).toBeGreaterThan(0.9)
 })
 
-test('a trade before the opening quantity of a later holding only changes the trend if it explains this', () => {
+test('a trade before the opening quantity of a holding only changes the trend if it adds up to that quantity', () => {
   const portfolio = openPortfolio('全部')
   add(portfolio, 'a-980101-otc', { quantity: 10_000 })
   today = '2026-03-10'

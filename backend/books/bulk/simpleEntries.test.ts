@@ -52,9 +52,9 @@ test('three fills of one order are three transactions; a batch with a repeated o
 })
 
 test.each([
-  ['part of it, if all trades add up to it', 400, 1000],
-  ['later ones, if the earlier trades do', 1000, 1600],
-  ['later ones, if neither do', 300, 1600],
+  ['included in it, if all trades add up to it', 400, 1000],
+  ['added to it, if the earlier trades alone add up to it', 1000, 1600],
+  ['added to it, if the trades never add up to it', 300, 1600],
 ])('trades on the day of the opening quantity are %s', (_, earlier, held) => {
   batch([buy(today, 600), buy('2026-03-02', earlier)])
   expect(account.book.valuation(fund).quantity).toBe(held)

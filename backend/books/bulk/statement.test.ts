@@ -157,7 +157,7 @@ test.each([
   [[600], [200, 400], '2026-11-02', true],
   [[200, 400], [600], '2026-11-03', true],
   [[200], [200, 400], '2026-11-04', false],
-])('compares the parts of an order: %j are recorded, %j are listed', (recorded, listed, date, known) => {
+])('adds up the parts of an order: %j are recorded, %j are listed', (recorded, listed, date, known) => {
   for (const quantity of recorded) {
     const part = { ...bought, asset_id: fund.id, date, quantity, original_amount: quantity * 2 }
     recordEntry(account, readEntry(account, part), {})

@@ -207,7 +207,7 @@ test('an automatically recorded dividend follows corrections of earlier trades, 
   expect(await paid()).toEqual({ due: 500, cash: 500, entries: [[id, 500]] })
 })
 
-test('deletes an automatically recorded dividend while the user held nothing then', async () => {
+test('deletes an automatic dividend if no units were held after all, and records it again if they were', async () => {
   const { buy } = await open('2026-05-04')
   const bank = await buy('a-609101', 1000)
   const preference = { dividend_mode: 'cash', dividend_auto_record: true }

@@ -223,7 +223,7 @@ test('imports a fund on two platforms as two holdings, skips existing ones, and 
   ])
 })
 
-test('names two holdings of one fund as in a file without platforms', async () => {
+test('keeps the names in the file for two holdings of one fund if the file has no platforms', async () => {
   const { account, parse, confirm } = openImport()
   const rows = ['大盘-养老', '大盘-零用'].map((name) => [name, '980101', 100, 1.7])
   const shares = [1, 2].map((quantity) => ['云雀机器人', 'LKSP', quantity, null])
@@ -235,7 +235,7 @@ test('names two holdings of one fund as in a file without platforms', async () =
   expect(account.book.holdings().map(({ alias }) => alias)).toEqual(['大盘-养老', '大盘-零用', '', ''])
 })
 
-test("adds purchases to the file's quantity if they are newer than it, also if older than the import", async () => {
+test("purchases after the file's date increase its quantity, also if they are older than the import", async () => {
   const { account, parse, confirm } = openImport()
   const known = ['980101', '大盘', ...row.slice(2, 6), '2026-12-18', 2, ...row.slice(8)]
   const { import_record_id, items } = await parse(file([head, known]))

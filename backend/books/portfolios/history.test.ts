@@ -79,7 +79,7 @@ test('the history shows today like the portfolio does, and each day is the sum o
   expect(dollars).toMatchObject({ assetName: '美元存款', quantity: null, display_amount: 1000 })
 })
 
-test('the value of a past day is the sum of those that the profit of the day shows', async () => {
+test('the value of a past day is the sum of the values in the profit details of that day', async () => {
   const shares = { 'us-fvhd': 31, 'us-lksp': 7, 'hk-09861': 1234 }
   for (const [system_asset_id, quantity] of Object.entries(shares))
     await ask('POST', '/assets/', { portfolio_id: portfolio, system_asset_id, quantity })

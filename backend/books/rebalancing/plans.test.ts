@@ -180,7 +180,7 @@ test('a tag type with any name can be a level, and changing the levels removes t
   expect(() => planOf([byClass], { scope: { mode: 'include', portfolioIds: [] } })).toThrow()
 })
 
-test('without the tag type of one level, a plan still has the others', () => {
+test('a plan keeps its other levels when the tag type of one level is deleted', () => {
   const values = ['核心', '卫星'].map((value) => ({ id: value, value }))
   account.put('tag_types', 'use', { id: 'use', name: '用途', values })
   addCustom('存单', 3000, { custom_asset_category: '现金类' })
@@ -200,7 +200,7 @@ test('without the tag type of one level, a plan still has the others', () => {
   expect(planNodeAssets(account, id, '现金类')).toHaveLength(1)
 })
 
-test('a plan for portfolios with a tag includes none after the tag was deleted', () => {
+test('a plan for portfolios with a tag includes no portfolio after the tag was deleted', () => {
   account.put('tag_types', 'owner', { id: 'owner', name: '归属', values: [{ id: 'me', value: '我' }] })
   const tags = [{ tagTypeId: 'owner', tagValueId: 'me' }]
   account.put('portfolios', 'p', { ...account.get('portfolios', 'p')!, tags })

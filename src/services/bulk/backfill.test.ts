@@ -103,7 +103,7 @@ test.each([
   expect(changeEntryMode(row, 'shares', {}).trade).toMatchObject(trade)
 })
 
-test('without a price, also asks for the quantity, and keeps the amount until the user switches back', () => {
+test('switching to quantities without a price empties the field, and switching back restores the amount', () => {
   const row = changeEntryMode(buy({ ...byAmount, price: '' }), 'shares', {})
   expect(row.trade).toMatchObject({ leading: 'quantity', size: '' })
   expect([isUntouched(row), itemOf({ ...row, trade: { ...row.trade, price: '2' } }, {}, today)]).toEqual([
