@@ -58,7 +58,7 @@ function findKnown(
       }
     }
   }
-  findOrders(account, entries, duplicates, matched)
+  matchSplitOrders(account, entries, duplicates, matched)
   return duplicates
 }
 
@@ -66,7 +66,7 @@ function findKnown(
  * Brokers list the parts in which an order was filled, but the user may have recorded the order as one trade, or the
  * reverse. The parts are recognised by their total quantity.
  */
-function findOrders(
+function matchSplitOrders(
   account: Account,
   entries: (Entry | undefined)[],
   duplicates: (Entry | undefined)[],
@@ -77,9 +77,12 @@ function findOrders(
       trades.map(({ quantity }) => quantity),
       4,
     )
-  const isOpen = (entry: Entry | undefined, index: number) =>
+  const unmatched = (entry: Entry | undefined, index: number) =>
     entry?.quantity && entry.type !== 'dividend' && !duplicates[index] ? entry : []
-  const days = groupBy(entries.flatMap(isOpen), ({ asset_id, date, type }) => `${asset_id} ${date} ${type}`)
+  const days = groupBy(
+    entries.flatMap(unmatched),
+    ({ asset_id, date, type }) => `${asset_id} ${date} ${type}`,
+  )
   for (const listed of days.values()) {
     const { type } = listed[0]!
     const recorded = recordedOn(account, listed[0]!).filter(

@@ -91,17 +91,17 @@ function bookAmount(
 }
 
 /** The lists of entries that `correctDividends` has checked. After a change, a holding has a new list. */
-const fitting = new WeakSet<Entry[]>()
+const checkedLists = new WeakSet<Entry[]>()
 
 /** Corrects automatic dividends after the user has corrected earlier trades. */
 export function correctDividends(account: Account): void {
   const { book } = account
   for (const { id } of book.holdings()) {
-    if (fitting.has(book.entries(id))) continue
+    if (checkedLists.has(book.entries(id))) continue
     bookAgain(account, requireHolding(account, id))
     // Oldest first, as a reinvested dividend increases the later ones.
     for (const entry of book.entries(id)) if (entry.is_automatic) correctDividend(account, entry)
-    fitting.add(book.entries(id))
+    checkedLists.add(book.entries(id))
   }
 }
 

@@ -105,7 +105,7 @@ function readCost(row: Body, quantity: number): number | undefined {
  * A name that distinguishes holdings of the same fund: its platform and name or, without a platform, the name in the
  * file unless that is the catalogue's.
  */
-function nameWithPlace(row: Body): string {
+function distinctName(row: Body): string {
   const org = readText(row.sales_org, '销售机构').replace(/(股份)?有限(责任)?公司$/, '')
   const name = readText(row.name, '名称')
   if (org) return `${org}-${name}`
@@ -125,7 +125,7 @@ function addHolding(account: Account, row: Body, isOneOfSeveral: boolean): strin
         held_on: row.held_on,
         original_cost_price: readCost(row, quantity),
         cumulative_pnl_original: readNumber(row.cumulative_pnl, '累计收益'),
-        alias: (readText(row.alias, '名称') || (isOneOfSeveral ? nameWithPlace(row) : '')).slice(0, 30),
+        alias: (readText(row.alias, '名称') || (isOneOfSeveral ? distinctName(row) : '')).slice(0, 30),
         description: readText(row.sales_org, '销售机构').slice(0, 100),
       }),
     )
