@@ -55,6 +55,15 @@ export const shareText = (ratio: unknown) => `${formatShare(readFigure(ratio))}%
 
 export const portfolioName = ({ portfolio_name }: { portfolio_name?: string }) => portfolio_name || '默认组合'
 
+/**
+ * How many portfolios received a dividend, or how many holdings of one portfolio: it may hold a fund twice, e.g. with
+ * two brokers.
+ */
+export function recipientCount(parts: readonly { portfolio_name: string }[]): string {
+  const { size } = new Set(parts.map(portfolioName))
+  return size > 1 ? `${size}个组合` : `${parts.length}笔持仓`
+}
+
 /** The data for the details of a dividend, in total or for one portfolio. */
 export function dividendEntry(event: DividendEvent, currency: string, share?: DividendShare) {
   return {
