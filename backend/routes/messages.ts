@@ -31,13 +31,13 @@ export const messages = [
     serve(getImportantUnread, ({ account }) => {
       const shown = unreadMessages(account)
         .filter((message) => isImportant(message) && popsUp(account, message))
-        .map(shownMessage)
+        .map((message) => shownMessage(account, message))
       return { has_unread: shown.length > 0, messages: shown }
     }),
     serve(getNotifications, ({ account, page, page_size, type }) => {
       const found = newestMessages(account).filter((message) => matches(message, type))
       return {
-        list: pageOf(found, page, page_size).map(shownMessage),
+        list: pageOf(found, page, page_size).map((message) => shownMessage(account, message)),
         total: found.length,
         unread_count: unreadMessages(account).length,
       }
@@ -45,7 +45,7 @@ export const messages = [
     serve(markAllNotificationsRead, ({ account }) => {
       for (const message of unreadMessages(account)) markRead(account, message)
     }),
-    serve(getNotification, ({ account, id }) => shownMessage(requireMessage(account, id))),
+    serve(getNotification, ({ account, id }) => shownMessage(account, requireMessage(account, id))),
     serve(markNotificationRead, ({ account, id }) => markRead(account, requireMessage(account, id))),
     serve(dismissNotificationPopup, ({ account, id }) =>
       account.put('notifications', id, { ...requireMessage(account, id), popup_dismissed: true }),
@@ -68,12 +68,21 @@ export const messages = [
 
 const isImportant = ({ type }: Notification) => type === 'urgent' || type === 'important'
 
-const shownMessage = ({
-  popup_dismissed: _dismissed,
-  popup_until: _until,
-  pile: _pile,
-  ...message
-}: Collections['notifications']): Notification => ({ ...message, is_read: message.is_read ?? false })
+const shownMessage = (
+  account: Account,
+  { popup_dismissed: _dismissed, popup_until: _until, pile: _pile, ...message }: Collections['notifications'],
+): Notification => ({
+  ...message,
+  is_read: message.is_read ?? false,
+  action_data: currentTarget(account, message.action_data),
+})
+
+/** The holding that the message leads to may be in another portfolio by now. */
+function currentTarget({ book }: Account, target: Notification['action_data']): Notification['action_data'] {
+  if (!target || typeof target === 'string') return target
+  const holding = book.holding(String(target.params?.assetId ?? ''))
+  return holding ? { ...target, params: { ...target.params, id: holding.portfolio_id } } : target
+}
 
 const matches = (message: Notification, type?: string) => {
   if (type === 'unread') return !message.is_read

@@ -91,3 +91,15 @@ test('reading a reply in its feedback also marks its message as read', async () 
   await ask('GET', `/feedback/${id}`)
   expect(await unread()).toEqual(['欢迎使用 Velmora'])
 })
+
+test('a reminder still leads to its asset after that was moved to another portfolio', async () => {
+  const first = await ask<Portfolio>('POST', '/portfolios/', { name: '老人' })
+  const second = await ask<Portfolio>('POST', '/portfolios/', { name: '家' })
+  const deposit = { is_custom: true, name: '定期', original_amount: 100, custom_maturity_date: '2025-01-10' }
+  const { id } = await ask<Asset>('POST', '/assets/', { portfolio_id: first.id, ...deposit })
+  setDay('2025-01-03')
+  const reminder = async () => (await messages()).find(({ title }) => title === '还有 7 天到期')
+  expect(await reminder()).toMatchObject({ action_data: { params: { id: first.id, assetId: id } } })
+  await ask('POST', `/assets/${id}/move`, { target_portfolio_id: second.id })
+  expect(await reminder()).toMatchObject({ action_data: { params: { id: second.id, assetId: id } } })
+})
