@@ -361,3 +361,11 @@ test('a portfolio has an annual return only if the history of all included holdi
   // The user has switched the figure on for a part of the portfolio.
   expect(portfolioReturn(account, { ...portfolio, xirr_enabled })).toBe(known)
 })
+
+test('a portfolio that was sold within a year never gets an annual return', () => {
+  const portfolio = openPortfolio('海外')
+  const share = add(portfolio, 'us-lksp', { ...bought('2026-01-26', 200, 10), xirr_enabled: true })
+  trade(share, 'sell', 10)
+  today = '2027-03-02'
+  expect(portfolioReturn(account, portfolio)).toBeNull()
+})

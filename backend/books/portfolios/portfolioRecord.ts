@@ -186,7 +186,9 @@ function calculateReturn(
   for (const holding of listed.filter((one) => one.xirr_enabled)) {
     const { flows, value } = book.valuation(holding)
     if (!flows) continue
-    for (const { date, ...money } of [...flows, { date: today, ...value }]) {
+    // A closed position ended with its last sale, which may be less than a year after the first purchase.
+    const worth = value.own ? [{ date: today, ...value }] : []
+    for (const { date, ...money } of [...flows, ...worth]) {
       byDate.set(date, (byDate.get(date) ?? 0) + toDisplayCurrency(currency, money, holding, date))
     }
   }
