@@ -145,7 +145,7 @@ function fxParts(counted: ValuedHolding[]): Omit<Totals['fx'], 'daily'> {
   const part = (pick: (figures: Valuation) => Money | undefined) => {
     const amounts = foreign.flatMap(({ figures }) => {
       const money = pick(figures)
-      return money ? [splitProfit(money, figures.rate).fx] : []
+      return money ? [splitProfit(money, figures.profitRate).fx] : []
     })
     return amounts.length ? sum(amounts) : undefined
   }

@@ -51,6 +51,8 @@ export interface Valuation {
   dividends: Money
   unitCost?: Money
   cumulative?: Money
+  /** The exchange rate of today or, for a closed position, of the day of its last sale. */
+  profitRate: number
   costStatus: ProfitStatus | null
   cumulativeStatus: ProfitStatus | null
   costBaseline?: Baseline
@@ -158,6 +160,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     dailyRate,
     dailyOpening,
     ...profitsOf(holding, instrument, position, now),
+    profitRate: position.clearedDate ? market.rateOn(position.clearedDate) : rate,
     quote,
     rate,
     dividends: cents(quantity > 0 ? position.dividends : position.allDividends),
@@ -335,6 +338,7 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
     position: money(profits.position),
     dividends: { own: 0, cny: 0 },
     cumulative: money(profits.cumulative),
+    profitRate: rate,
     manualProfitDate: profits.date,
     costStatus: null,
     cumulativeStatus: profits.cumulative === null ? null : 'manual',

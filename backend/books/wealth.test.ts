@@ -369,3 +369,16 @@ test('a portfolio that was sold within a year never gets an annual return', () =
   today = '2027-03-02'
   expect(portfolioReturn(account, portfolio)).toBeNull()
 })
+
+test('exchange rates after the last sale of a position change nothing about its profit', () => {
+  const share = add(openPortfolio('海外'), 'us-lksp', bought('2026-01-26', 200, 1000))
+  trade(share, 'sell', 1000)
+  const fxProfits = () => {
+    const card = assetRecord(share, account.book.valuation(share), recordSources(account))
+    return [card.cumulative_fx_pnl, homeStats(account).cumulativeFxPnl]
+  }
+  const known = fxProfits()
+  expect(known).toEqual([expect.any(Number), known[0]])
+  today = '2026-12-01'
+  expect(fxProfits()).toEqual(known)
+})

@@ -231,8 +231,8 @@ function addYields(record: Asset, instrument: Instrument, date: string): void {
 function addExchangeParts(record: Asset, figures: Valuation): void {
   const parts = (money: Money | undefined, rate: number) => (money ? splitProfit(money, rate) : undefined)
   const daily = parts(figures.daily, figures.dailyRate)
-  const position = parts(figures.position, figures.rate)
-  const cumulative = parts(figures.cumulative, figures.rate)
+  const position = parts(figures.position, figures.profitRate)
+  const cumulative = parts(figures.cumulative, figures.profitRate)
   record.asset_pnl = daily?.asset
   record.fx_pnl = daily?.fx
   record.position_asset_pnl = position?.asset
