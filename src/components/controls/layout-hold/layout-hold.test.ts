@@ -49,13 +49,20 @@ test.each([
   expect(page.text()).toBe('lateread')
 })
 
-test('waits again when the page is next shown', async () => {
-  const { page, life, answerAfter } = open(100)
+test('keeps waiting for a page that was covered meanwhile, but never hides again what was read', async () => {
+  const covered = open(100)
+  covered.life.hide()
+  vi.advanceTimersByTime(5000)
+  covered.life.show()
+  await covered.answerAfter(300)
+  expect(covered.page.text()).toBe('lateread')
+
+  const { page, life } = open(100)
   vi.advanceTimersByTime(5000)
   life.hide()
   life.show()
-  await answerAfter(300)
-  expect(page.text()).toBe('lateread')
+  await nextTick()
+  expect(page.find('.holds-below').exists()).toBe(false)
 })
 
 test('shows a late card after pull-to-refresh', async () => {
