@@ -113,9 +113,12 @@ test('opens the last view, or once the one that another page requests', async ()
   expect(analysis.textContent).toContain('+¥')
 })
 
-test('offers the whole trend if the chosen period has no prices yet, e.g. on New Year', async () => {
+test.each([
+  { when: 'on New Year', missing: 'range=ytd', all: /收益趋势持仓累计(?!暂无趋势数据)/ },
+  { when: 'on the day of the first asset', missing: 'range=', all: /有了新的价格后，收益走势会显示在这里/ },
+])('offers the whole trend if the chosen period has no prices yet, e.g. $when', async ({ missing, all }) => {
   setTransport((request) =>
-    request.url.includes('range=ytd')
+    request.url.includes(missing)
       ? Response.json({ latest_date: '', categories: [], series: [], display_series: [] })
       : backend.respond(request),
   )
@@ -125,7 +128,7 @@ test('offers the whole trend if the chosen period has no prices yet, e.g. on New
   expect(analysis.textContent).toContain('这段时间还没有新的价格')
   await press('看全部区间')
   await settle()
-  expect(analysis.textContent).not.toContain('暂无趋势数据')
+  expect(analysis.textContent).toMatch(all)
   expect(analysis.querySelector('.time-range-picker [aria-selected="true"]')?.textContent).toBe('全部')
 })
 
