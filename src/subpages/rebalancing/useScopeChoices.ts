@@ -12,8 +12,6 @@ export function useScopeChoices() {
   const both = combineQueries({ types, portfolios })
   return {
     types,
-    /** Whether the tag types have loaded or failed to load. */
-    areTypesKnown: computed(() => types.state.value !== 'waiting'),
     choices: computed(() => ({
       portfolios: (portfolios.data.value ?? []).map(({ id, name }) => ({ id, name })),
       loading: both.state.value === 'waiting',
