@@ -35,15 +35,19 @@ test.each<[Partial<PendingTransaction>, string]>([
   expect([day, state, amount, problem].join(' ').trim()).toBe(text)
 })
 
-test.each<[Partial<PendingTransactionRecord>, string]>([
-  [{}, '系统完成 ¥1,000.00 净值 1.2500 798.8000 份 费用 ¥0.00'],
-  [{ complete_mode: 'manual', final_fee: null }, ' ¥1,000.00 净值 1.2500 798.8000 份'],
-  [{ final_price: 0, final_quantity: 0, final_fee: null, final_amount: 0 }, '系统完成 -- 交易数据缺失'],
-  [{ status: 'revoked' }, '已撤销  关联交易已删除'],
-  [{ status: 'revoked', failure_reason: '余额不足' }, '已撤销  余额不足'],
-])('one that was completed with %o reads %s', (change, text) => {
+// The details are hidden together with amounts, but not the price.
+test.each<[Partial<PendingTransactionRecord>, (string | undefined)[]]>([
+  [{}, ['系统完成', '¥1,000.00', '净值 1.2500', '798.8000 份 费用 ¥0.00']],
+  [{ complete_mode: 'manual', final_fee: null }, ['', '¥1,000.00', '净值 1.2500', '798.8000 份']],
+  [
+    { final_price: 0, final_quantity: 0, final_fee: null, final_amount: 0 },
+    ['系统完成', '--', undefined, '交易数据缺失'],
+  ],
+  [{ status: 'revoked' }, ['已撤销', '', undefined, '关联交易已删除']],
+  [{ status: 'revoked', failure_reason: '余额不足' }, ['已撤销', '', undefined, '余额不足']],
+])('one that was completed with %o reads %j', (change, texts) => {
   const { state, amount, price, details } = completedRow({ ...done, ...change })
-  expect([state, amount, ...(price ? [price] : []), ...details].join(' ')).toBe(text)
+  expect([state, amount, price, details.join(' ')]).toEqual(texts)
 })
 
 test('offers each portfolio once', () => {
