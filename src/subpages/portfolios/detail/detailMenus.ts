@@ -54,7 +54,7 @@ export function holdingEntries(item: Asset): HoldingEntry[] {
       ? { key: 'record', text: '记一笔流水', note: '转入、转出、更新' }
       : { key: 'record', text: '记一笔交易', note: '买入、卖出、分红' },
     { key: 'transactions', text: '交易记录' },
-    { key: 'plan', text: '资产定投', note: isCustom ? '设置定期转入或转出' : '设置定投买入' },
+    { key: 'plan', text: '资产定投', note: isCustom ? '设置定期转入或转出' : '设置定投买入或定期卖出' },
     !isCustom &&
       !isMoneyMarketFund(item) && {
         key: 'anchor',
