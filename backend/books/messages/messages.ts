@@ -25,7 +25,7 @@ export function sendNotification(account: Account, draft: NotificationDraft): vo
   const { date, type = 'normal', page, params, about, title, content } = draft
   const { today } = account
   const isLongPast = date < shiftDays(today, -month)
-  const digest = about !== undefined && isLongPast ? addToDigest(account, about, date) : undefined
+  const digest = about !== undefined && isLongPast ? addToDigest(account, about, title, date) : undefined
   const id = digest?.id ?? nextId(account)
   account.put('notifications', String(id), {
     id,
@@ -73,12 +73,13 @@ function nextId(account: Account): number {
 
 /**
  * Combines old notifications: after a year's absence, a daily plan has one notification for its first eleven months.
+ * A subject can have several kinds of notifications, which are counted separately.
  */
-function addToDigest(account: Account, about: string, date: string) {
+function addToDigest(account: Account, about: string, title: string, date: string) {
   const { today } = account
   const former = account
     .list('notifications')
-    .findLast(({ pile }) => pile?.about === about && pile.told_on === today)
+    .findLast((each) => each.pile?.about === about && each.title === title && each.pile.told_on === today)
   return {
     id: former?.id,
     since: former?.pile?.since ?? date,

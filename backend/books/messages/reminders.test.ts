@@ -174,14 +174,17 @@ test('reminds on the same day of something that is added in the evening, and onl
 test('after a year without opening the app, combines repeated messages except those of the last month', () => {
   const plan = { type: 'deposit', amount: 10, start_date: today }
   addPlan(account, deposit('零钱', 10).id, { ...plan, frequency: 'weekly', day_of_week: 1 })
-  borrow('车贷', { repayment_day: 5, advance_days: 1 })
+  const loan = borrow('车贷', { repayment_day: 5, advance_days: 1 })
+  savePlan(account, loan.id, { plan_mode: 'manual', day_of_month: 5 })
   openAppDaily('2027-01-20', 365)
-  expect(days()).toHaveLength(8)
-  const [oldest] = notificationTexts().filter(([, title]) => title === '定投已执行')
-  expect(oldest![2]).toContain('2026-01-26 至 2026-12-14 这样的消息共有 46 条')
+  expect(days()).toHaveLength(10)
+  const oldest = (kind: string) => notificationTexts().find(([, title]) => title === kind)![2]
+  expect(oldest('定投已执行')).toContain('2026-01-26 至 2026-12-14 这样的消息共有 46 条')
+  // The reminders on the day before aren't payments that the user still has to confirm.
+  expect(oldest('请确认本月还款')).toContain('2026-02-05 至 2026-12-05 这样的消息共有 11 条')
   // None of the messages opens as a popup.
   const important = account.list('notifications').filter(({ type }) => type === 'important')
-  expect(important.map((message) => popsUp(account, message))).toEqual([false, false])
+  expect(important.some((message) => popsUp(account, message))).toBe(false)
 })
 
 test("replaces message ids that the app can't request by numbers", () => {
