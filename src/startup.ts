@@ -3,7 +3,7 @@ import { API_BASE_URL, ENV_MODE, ENV_NAME } from '@/config'
 import { showDialog, showToast } from '@/platform/dialogs'
 import { onEvent } from '@/platform/events'
 import { installPhoneHost } from '@/platform/host'
-import { guardNavigation, navigateTo, topPage } from '@/platform/pages'
+import { guardNavigation, historySettled, navigateTo, topPage } from '@/platform/pages'
 import { simulatedHost, type SimulatedPhone } from '@/platform/simulatedHost'
 import { isAppReplaced, restartApp } from '@/platform/webPage'
 import { signInPage } from '@/routes'
@@ -88,7 +88,10 @@ export function offerNewApp(): Promise<boolean> {
       cancelText: '稍后',
       confirmText: '重新打开',
     })
-    if (confirm) restartApp()
+    if (confirm) {
+      await historySettled()
+      restartApp()
+    }
     return true
   })().finally(() => (_offering = undefined))
   return _offering

@@ -194,6 +194,15 @@ export async function closePageOnto(tab: string): Promise<void> {
   else if (topPage.value?.route.tab === undefined) await reLaunch(tab)
 }
 
+/**
+ * Resolves when no step in the browser's history is pending, e.g. one that follows a closed dialog. Such a step would
+ * stop the browser from loading the app again.
+ */
+export async function historySettled(): Promise<void> {
+  await nextTick()
+  await queue
+}
+
 function firstTab(): string {
   return [...routes.values()].find((route) => route.tab === 0)?.path ?? ''
 }

@@ -141,7 +141,7 @@ test("offers a restart if a newer version has replaced the app's files, and then
   await press('常用设置')
   await phone.getByText('Velmora 已更新').waitFor()
   await phone.unrouteAll()
-  await phone.getByRole('button', { name: '重新打开' }).click()
+  await Promise.all([phone.waitForEvent('load'), phone.getByRole('button', { name: '重新打开' }).click()])
   await press('常用设置')
   await page('subpages/my/common-settings/common-settings').getByText('外观').waitFor()
 })
