@@ -20,6 +20,8 @@ process.on('uncaughtException', (error) => {
   console.error(error)
   if (!isDataFileError(error)) process.exit(1)
 })
+// Lines that can't be written are lost, e.g. if the log is on the full disk, too, or its reader has ended.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 
 // This limit includes the URL, which can contain long queries.
 const server = createServer({ maxHeaderSize: 64 * 1024 }, getRequestListener(backend.fetch))
