@@ -1,5 +1,13 @@
 import Database from 'better-sqlite3'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -489,6 +497,17 @@ test('reports the file at startup if it contains an unreadable record', () => {
   data.exec("UPDATE documents SET doc = '{'")
   data.close()
   expect(() => createBackend({ file: damaged })).toThrow(`${damaged} is damaged or no data file of Velmora.`)
+})
+
+test('a copy of the data file that is made while the backend runs is complete after a minute', async () => {
+  const token = await signIn(phone)
+  await ask('POST', '/portfolios/', { name: '养老' }, token)
+  backend.runDueTasks()
+  const copy = join(folder, 'copy.db')
+  copyFileSync(file, copy)
+  backend.close()
+  backend = createBackend({ file: copy })
+  expect(await ask('GET', '/portfolios/', undefined, token)).toMatchObject({ body: [{ name: '养老' }] })
 })
 
 test('the ledger can be read on a new day even if the file is read-only', async () => {

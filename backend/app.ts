@@ -117,7 +117,10 @@ export function createBackend(options: BackendOptions): Backend {
     fetch: (request) => app.fetch(request),
     sampleCode: () => codes.createCode(samplePhone, 'login'),
     operatorCode: () => codes.createCode(operatorPhone, 'login'),
-    runDueTasks: tasks.runDue,
+    runDueTasks() {
+      store.completeFile()
+      tasks.runDue()
+    },
     close() {
       isClosed = true
       tasks.close()

@@ -31,6 +31,8 @@ export interface Store {
   /** Incremented by every write, including removals. */
   writes(): number
   newId(): string
+  /** Moves recent writes from SQLite's write-ahead log into the data file, as a copy of the file alone lacks them. */
+  completeFile(): void
   close(): void
 }
 
@@ -102,7 +104,7 @@ export function openStore(file: string): Store {
   let isLogLeft = false
   /** Removed data stays readable in SQLite's write-ahead log until the log is truncated. */
   function emptyLog() {
-    if (!isLogLeft || database.inTransaction) return
+    if (database.inTransaction) return
     try {
       database.exec('PRAGMA wal_checkpoint(TRUNCATE)')
       isLogLeft = false
@@ -166,7 +168,7 @@ export function openStore(file: string): Store {
       const before = writes
       try {
         const result = database.transaction(work)()
-        emptyLog()
+        if (isLogLeft) emptyLog()
         return result
       } catch (error) {
         // Without any writes, the caches are still correct.
@@ -181,6 +183,7 @@ export function openStore(file: string): Store {
     writes: () => writes,
     // Starts with a letter, so that no id can be mistaken for a number.
     newId: () => `v${randomBytes(10).toString('hex')}`,
+    completeFile: emptyLog,
     close: () => void database.close(),
   }
 }
