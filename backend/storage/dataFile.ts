@@ -80,5 +80,8 @@ function explain(file: string, error: unknown): string {
     return `${file} can't be written. Allow writing to it and its folder, or set DATA_FILE to another place.`
   if (/^(SQLITE_(FULL|IOERR)|ENOSPC)/.test(code))
     return `${file} can't be stored. Make room on the disk, then start again.`
-  return `${file} is damaged or no data file of Velmora. Put a backup in its place, or move it away to start anew.`
+  // SQLite would apply a log that is left from the damaged file to the backup.
+  const log = `${file}-wal`
+  const both = existsSync(log) ? `it and ${log}` : 'it'
+  return `${file} is damaged or no data file of Velmora. Move ${both} away. Then put a backup in its place, or start anew.`
 }
