@@ -11,6 +11,9 @@ const { SMTP_URL, MAIL_FROM } = process.env
 const { PORT, DATA_FILE, LOGIN_CODE, APP_TODAY, BAD_DAYS, APP_FOLDER = 'dist' } = process.env
 const port = Number(PORT || 8000)
 if (!Number.isInteger(port) || port < 1 || port > 65535) stop(`PORT is "${PORT}"; it must be a port number.`)
+// The sign-in page takes no other codes.
+if (LOGIN_CODE && !/^\S{4,6}$/.test(LOGIN_CODE))
+  stop(`LOGIN_CODE is "${LOGIN_CODE}"; it must have 4 to 6 digits.`)
 if (APP_TODAY && !isDate(APP_TODAY)) stop(`APP_TODAY is "${APP_TODAY}"; write 2026-03-02.`)
 
 const backend = openBackend()
