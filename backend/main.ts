@@ -8,13 +8,16 @@ import { openMail } from './mail/mail'
 import { isDataFileError } from './storage/dataFile'
 
 const { SMTP_URL, MAIL_FROM } = process.env
-const { PORT, DATA_FILE, LOGIN_CODE, APP_TODAY, BAD_DAYS, APP_FOLDER = 'dist' } = process.env
+const { PORT, DATA_FILE, LOGIN_CODE, APP_TODAY, BAD_DAYS, APP_FOLDER } = process.env
+const appFolder = APP_FOLDER || 'dist'
+const isAppBuilt = existsSync(`${appFolder}/index.html`)
 const port = Number(PORT || 8000)
 if (!Number.isInteger(port) || port < 1 || port > 65535) stop(`PORT is "${PORT}"; it must be a port number.`)
 // The sign-in page takes no other codes.
 if (LOGIN_CODE && !/^\S{4,6}$/.test(LOGIN_CODE))
   stop(`LOGIN_CODE is "${LOGIN_CODE}"; it must have 4 to 6 digits.`)
 if (APP_TODAY && !isDate(APP_TODAY)) stop(`APP_TODAY is "${APP_TODAY}"; write 2026-03-02.`)
+if (APP_FOLDER && !isAppBuilt) stop(`APP_FOLDER is "${APP_FOLDER}"; there is no built app.`)
 
 const backend = openBackend()
 
@@ -58,7 +61,7 @@ function openBackend() {
       loginCode: LOGIN_CODE || undefined,
       today: APP_TODAY || undefined,
       badDays: BAD_DAYS,
-      appFolder: existsSync(`${APP_FOLDER}/index.html`) ? APP_FOLDER : undefined,
+      appFolder: isAppBuilt ? appFolder : undefined,
       sampleAccount: true,
       log: (line) => console.log(line),
       sendMail: openMail(SMTP_URL, MAIL_FROM || undefined),
