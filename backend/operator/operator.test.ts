@@ -1,3 +1,7 @@
+import Database from 'better-sqlite3'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { VersionCheckResult } from '../../src/api/messages'
 import type {
@@ -7,6 +11,7 @@ import type {
   TaskExecutionStatus,
   VersionDraft,
 } from '../../src/api/operator'
+import { expectConsole } from '../../tests/expectConsole'
 import { operatorPhone } from '../accounts/users'
 import { served } from '../routes/index'
 import { ask, closeBackend, openBackend, send, setDay, signIn } from '../testBackend'
@@ -68,6 +73,28 @@ test('a task is queued, never runs twice at a time, and reports its result', asy
   expect(records[0]!.result_summary).toMatch(/检查 2 位用户，入账 [1-9]\d* 笔/)
   const on24 = '/admin/tasks/execution-history?page=1&page_size=10&start_date=2026-12-24&end_date=2026-12-24'
   expect(await data('GET', on24)).toMatchObject({ total: 1 })
+})
+
+test("a task goes on with the other users if one user's data can't be read", async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velmora-operator-'))
+  const options = { file: join(folder, 'books.db'), sampleAccount: true }
+  openBackend(options)
+  closeBackend()
+  setDay('2026-12-22')
+  const data = new Database(options.file)
+  const first = "SELECT owner FROM documents WHERE collection = 'users' ORDER BY position LIMIT 1"
+  data.exec(`UPDATE documents SET doc = '{' WHERE collection = 'transactions' AND owner = (${first})`)
+  data.close()
+
+  openBackend(options)
+  await signIn(operatorPhone)
+  expectConsole('Task for user')
+  await ask('POST', '/admin/tasks/settle_due/trigger')
+  expect((await tasksEnd()).records).toMatchObject([
+    { status: 'failed', result_summary: '1 位用户处理失败，原因见日志；其余 1 位已处理' },
+  ])
+  closeBackend()
+  rmSync(folder, { recursive: true })
 })
 
 test.each<[string, Schedule, string | undefined, string, boolean]>([

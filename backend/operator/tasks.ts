@@ -6,6 +6,7 @@ import { executePending } from '../books/trades/pending'
 import type { Context } from '../context'
 import { deleteOldPictures } from '../files/uploads'
 import { deleteOldResponses } from '../http/idempotency'
+import { fail } from '../input/apiError'
 import { instruments } from '../market/instruments'
 import { latestQuote } from '../market/prices'
 import type { StoredUser } from '../schema/account'
@@ -23,7 +24,10 @@ export interface Task extends Pick<AdminTask, 'name' | 'display_name' | 'descrip
   actions?: (AdminTaskAction & { work: Work })[]
 }
 
-/** Runs the work for one user after the other, and returns the sum of the results. */
+/**
+ * Runs the work for one user after the other, and returns the sum of the results. If it fails for some users, throws
+ * after the others.
+ */
 async function forEachUser(
   { store, accountOf }: Context,
   pause: () => Promise<void>,
@@ -31,11 +35,18 @@ async function forEachUser(
 ) {
   const users = store.listAll<StoredUser>('users')
   let count = 0
+  let failed = 0
   for (const { id } of users) {
     await pause()
-    // Skip users who were deleted meanwhile.
-    if (accountOf(id).get('users', id)) count += work(accountOf(id))
+    try {
+      // Skip users who were deleted meanwhile.
+      if (accountOf(id).get('users', id)) count += work(accountOf(id))
+    } catch (error) {
+      console.error(`Task for user ${id}`, error)
+      failed += 1
+    }
   }
+  if (failed) fail(500, `${failed} 位用户处理失败，原因见日志；其余 ${users.length - failed} 位已处理`)
   return { users: users.length, count }
 }
 
@@ -92,9 +103,10 @@ const recalculateHoldings: Work = async (context, pause) => {
 }
 
 const cleanUp: Work = async (context, pause) => {
-  const { count } = await forEachUser(context, pause, ({ id }) => deleteOldPictures(context, id))
   const responseCount = deleteOldResponses(context)
-  return `删除 ${count} 张图片、${responseCount} 条提交凭据、${deleteOldRuns(context)} 条执行记录`
+  const runCount = deleteOldRuns(context)
+  const { count } = await forEachUser(context, pause, ({ id }) => deleteOldPictures(context, id))
+  return `删除 ${count} 张图片、${responseCount} 条提交凭据、${runCount} 条执行记录`
 }
 
 const tasks: Task[] = [
