@@ -83,4 +83,5 @@ test('sends email to the server in the setting', async () => {
   server.close()
   expect(events.join('')).toMatch(/MAIL FROM:<books@example\.com>[^]+RCPT TO:<owner@example\.com>[^]+Hello/)
   expect(() => openMail('mail.example.com', undefined)).toThrow('SMTP_URL')
+  expect(() => openMail('smtp://mail.example.com', 'Books <books@example.com>')).toThrow('MAIL_FROM')
 })

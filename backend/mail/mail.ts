@@ -18,6 +18,8 @@ export function openMail(server: string | undefined, from: string | undefined): 
   const address = URL.canParse(server) ? new URL(server) : undefined
   if (!address?.hostname || !/^smtps?:$/.test(address.protocol))
     throw new Error('SMTP_URL must look like smtps://user:password@mail.example.com')
+  if (from !== undefined && !/^[^\s<>@]+@[^\s<>@]+$/.test(from))
+    throw new Error('MAIL_FROM must be just an address, like velmora@example.com')
   const user = decodeURIComponent(address.username)
   const sender = from ?? (user.includes('@') ? user : `velmora@${address.hostname}`)
   const post = createTransport({
