@@ -12,10 +12,16 @@ import type {
   VersionDraft,
 } from '../../src/api/operator'
 import { expectConsole } from '../../tests/expectConsole'
+import { openAccounts } from '../accounts/openAccounts'
 import { operatorPhone } from '../accounts/users'
+import type { Context } from '../context'
+import { createClock } from '../market/clock'
 import { served } from '../routes/index'
+import { openStore } from '../storage/store'
 import { ask, closeBackend, openBackend, send, setDay, signIn } from '../testBackend'
+import { runsOf, saveRun } from './runLog'
 import { isDue, type Schedule } from './schedule'
+import { createTaskRunner } from './taskRunner'
 
 beforeEach(() => setDay('2026-12-22'))
 afterEach(closeBackend)
@@ -95,6 +101,21 @@ test("a task goes on with the other users if one user's data can't be read", asy
   ])
   closeBackend()
   rmSync(folder, { recursive: true })
+})
+
+test("a task isn't blocked by a former run whose end couldn't be stored, e.g. on a full disk", () => {
+  const store = openStore(':memory:')
+  const clock = createClock('2026-12-22')
+  const context = { store, clock, accountOf: openAccounts(store, clock) } as Context
+  const tasks = createTaskRunner(context)
+  tasks.trigger('clean_up')
+  const [run] = runsOf(context)
+  saveRun(context, { ...run!, status: 'running' })
+  expect(() => tasks.trigger('clean_up')).toThrow('该任务正在执行中')
+  tasks.runDue()
+  tasks.trigger('clean_up')
+  expect(runsOf(context).at(-1)).toMatchObject({ status: 'failed', result_summary: '磁盘已满，任务没有完成' })
+  tasks.close()
 })
 
 test.each<[string, Schedule, string | undefined, string, boolean]>([
