@@ -1,5 +1,6 @@
 import { createCanvas } from '@napi-rs/canvas'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { expectConsole } from '../../tests/expectConsole'
 import { createPictureReader } from './pictureReader'
 import { sidesOf } from './pictureSize'
 
@@ -21,5 +22,15 @@ test('refuses a small file whose picture would take minutes to read', async () =
   const reader = createPictureReader()
   await expect(reader.read([file.toString('base64')])).rejects.toMatchObject({ status: 422 })
   expect(await reader.read([Buffer.from('no picture').toString('base64')])).toEqual([[]])
+  reader.close()
+})
+
+test("refuses pictures while the reader's process can't be started, instead of ending the backend", async () => {
+  expectConsole('A picture could not be read')
+  const started = vi.spyOn(process, 'execPath', 'get').mockReturnValue('/removed/node')
+  const reader = createPictureReader()
+  const picture = await createCanvas(9, 9).encode('png')
+  await expect(reader.read([picture.toString('base64')])).rejects.toMatchObject({ status: 503 })
+  started.mockRestore()
   reader.close()
 })

@@ -34,10 +34,13 @@ export function createPictureReader(): PictureReader {
   function start(): ChildProcess {
     const child = fork(program, { execArgv: ['--import', 'tsx'] })
     child.on('message', (answer: Answer) => waiting.get(answer.id)?.(answer))
-    child.on('exit', () => {
+    function end(problem: string) {
       if (running === child) running = undefined
-      for (const [id, resolve] of waiting) resolve({ id, problem: 'The reader has ended.' })
-    })
+      for (const [id, resolve] of waiting) resolve({ id, problem })
+    }
+    child.on('exit', () => end('The reader has ended.'))
+    // It may be impossible to start, e.g. after an update of Node.js.
+    child.on('error', ({ message }) => end(message))
     return child
   }
 
