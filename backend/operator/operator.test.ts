@@ -129,6 +129,7 @@ test.each<[string, Schedule, string | undefined, string, boolean]>([
   ],
   ['at its turn', { dailyAt: '03:30' }, '2026-12-21T03:30+08:00', '2026-12-22T03:30+08:00', true],
   ['missed for days', { dailyAt: '03:30' }, '2026-12-18T03:30+08:00', '2026-12-22T01:00+08:00', true],
+  ['run on a later date', { dailyAt: '03:30' }, '2027-03-01T03:30+08:00', '2026-12-22T01:00+08:00', true],
   ['within the hour', { everyMinutes: 60 }, '2026-12-22T03:30+08:00', '2026-12-22T04:29+08:00', false],
   ['after the hour', { everyMinutes: 60 }, '2026-12-22T03:30+08:00', '2026-12-22T04:30+08:00', true],
 ])('a task that was %s', (_, schedule, startedAt, now, expected) => {

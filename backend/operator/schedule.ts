@@ -12,9 +12,13 @@ export function scheduleText(schedule: Schedule | undefined): string {
 const minute = 60_000
 const day = 24 * 60 * minute
 
-/** Whether the task is due since its last start. Runs missed while the backend was off are made up by one run. */
+/**
+ * Whether the task is due since its last start. Runs missed while the backend was off are made up by one run. A start
+ * in the future doesn't count: the backend had another date then.
+ */
 export function isDue(schedule: Schedule, startedAt: string | undefined, now: Date): boolean {
-  const last = startedAt ? Date.parse(startedAt) : -Infinity
+  const start = startedAt ? Date.parse(startedAt) : -Infinity
+  const last = start > now.getTime() ? -Infinity : start
   if ('everyMinutes' in schedule) return now.getTime() - last >= schedule.everyMinutes * minute
   const scheduledTime = momentInChina(dayInChina(now), schedule.dailyAt).getTime()
   return last < (scheduledTime <= now.getTime() ? scheduledTime : scheduledTime - day)
