@@ -118,6 +118,20 @@ test("a task isn't blocked by a former run whose end couldn't be stored, e.g. on
   tasks.close()
 })
 
+test('the nightly clean-up deletes exported files that can no longer be downloaded', async () => {
+  openBackend({ sampleAccount: true })
+  await signIn(operatorPhone)
+  const cleanUp = async () => {
+    await ask('POST', '/admin/tasks/clean_up/trigger')
+    return (await tasksEnd()).records[0]!.result_summary
+  }
+  const parts = { include_holdings: true, include_transactions: false, include_net_worth: false }
+  await ask('POST', '/export/data', { email: 'owner@example.com', ...parts })
+  expect(await cleanUp()).toContain('删除 0 个图片和导出文件')
+  setDay('2026-12-23')
+  expect(await cleanUp()).toContain('删除 1 个图片和导出文件')
+})
+
 test.each<[string, Schedule, string | undefined, string, boolean]>([
   ['never run', { dailyAt: '03:30' }, undefined, '2026-12-22T01:00+08:00', true],
   [

@@ -2,6 +2,7 @@ import type { AdminTask, AdminTaskAction } from '../../src/api/operator'
 import type { Account } from '../accounts/account'
 import { bookDueEntries } from '../books/dueEntries'
 import { mailOperators } from '../books/feedback/operators'
+import { deleteExpiredExports } from '../books/imports/exportFiles'
 import { executePending } from '../books/trades/pending'
 import type { Context } from '../context'
 import { deleteOldPictures } from '../files/uploads'
@@ -105,8 +106,12 @@ const recalculateHoldings: Work = async (context, pause) => {
 const cleanUp: Work = async (context, pause) => {
   const responseCount = deleteOldResponses(context)
   const runCount = deleteOldRuns(context)
-  const { count } = await forEachUser(context, pause, ({ id }) => deleteOldPictures(context, id))
-  return `删除 ${count} 张图片、${responseCount} 条提交凭据、${runCount} 条执行记录`
+  const { count } = await forEachUser(
+    context,
+    pause,
+    (account) => deleteOldPictures(context, account.id) + deleteExpiredExports(account),
+  )
+  return `删除 ${count} 个图片和导出文件、${responseCount} 条提交凭据、${runCount} 条执行记录`
 }
 
 const tasks: Task[] = [
@@ -137,7 +142,7 @@ const tasks: Task[] = [
   {
     name: 'clean_up',
     display_name: '清理过期数据',
-    description: '删除一天前用于识别的图片、一周前的提交凭据和三十天前的任务执行记录。',
+    description: '删除一天前用于识别的图片和导出的文件、一周前的提交凭据和三十天前的任务执行记录。',
     group: '系统运维',
     schedule: { dailyAt: '03:30' },
     work: cleanUp,

@@ -10,12 +10,20 @@ const lifetime = 24 * 60 * 60 * 1000
 const isExpired = ({ clock }: Account, { expires_at }: ExportFile) =>
   clock.now().getTime() >= Date.parse(expires_at)
 
+/** Returns the number of deleted files. */
+export function deleteExpiredExports(account: Account): number {
+  const expired = account.list('export_files').filter((file) => isExpired(account, file))
+  account.transaction(() => {
+    for (const { id } of expired) {
+      account.remove('export_files', id)
+      account.remove('export_contents', id)
+    }
+  })
+  return expired.length
+}
+
 /** Stores an exported file for 24 hours, and notifies the user. */
 export function storeExport(account: Account, name: string, content: Uint8Array, reason: string): ExportFile {
-  for (const file of account.list('export_files').filter((file) => isExpired(account, file))) {
-    account.remove('export_files', file.id)
-    account.remove('export_contents', file.id)
-  }
   const file: StoredExport = {
     id: account.newId(),
     name,
