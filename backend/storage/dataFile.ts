@@ -2,6 +2,9 @@ import Database from 'better-sqlite3'
 import { accessSync, constants, existsSync, mkdirSync, realpathSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 
+/** How long to wait for another program that uses the file, in milliseconds. */
+export const patience = 1000
+
 /** Opens the database for writing. If that fails, the error explains what to do. */
 export function openDataFile(file: string, schema: string): Database.Database {
   return explained(file, () => {
@@ -52,7 +55,7 @@ function openDatabase(file: string): Database.Database {
   }
   // SQLite would open a read-only file, and create a read-only -shm file that prevents writing later.
   if (file !== ':memory:') accessSync(file, constants.W_OK)
-  return new Database(file, { timeout: 1000 })
+  return new Database(file, { timeout: patience })
 }
 
 /** Runs `work`, and explains errors that concern the file. */

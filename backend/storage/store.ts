@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { openDataFile } from './dataFile'
+import { openDataFile, patience } from './dataFile'
 
 /** JSON documents by collection, owner and id. A finished write survives a crash. */
 export interface Store {
@@ -106,10 +106,14 @@ export function openStore(file: string): Store {
   function emptyLog() {
     if (database.inTransaction) return
     try {
+      // Another program may be reading the file for long. Requests mustn't wait for it.
+      database.exec('PRAGMA busy_timeout = 0')
       database.exec('PRAGMA wal_checkpoint(TRUNCATE)')
       isLogLeft = false
     } catch {
       // The disk may be full. The data is removed all the same, and the next transaction tries again.
+    } finally {
+      database.exec(`PRAGMA busy_timeout = ${patience}`)
     }
   }
 
