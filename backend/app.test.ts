@@ -488,10 +488,13 @@ test('only one backend can open the database; another one reports its process id
   expect(() => createBackend({ file })).toThrow('is in use')
 })
 
-test('reports the file at startup if it contains an unreadable record', () => {
+test.each([
+  ['feedback', 'ann'],
+  ['task_runs', 'service'],
+])('reports the file at startup if it contains an unreadable record of %s', (collection, owner) => {
   const damaged = join(folder, 'damaged.db')
   const store = openStore(damaged)
-  store.put('feedback', 'ann', 'a', {})
+  store.put(collection, owner, 'a', {})
   store.close()
   const data = new Database(damaged)
   data.exec("UPDATE documents SET doc = '{'")

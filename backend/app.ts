@@ -77,7 +77,7 @@ export function createBackend(options: BackendOptions): Backend {
   const accountOf = openAccounts(store, clock)
   const pictures = createPictureReader()
   const context: Context = { store, clock, codes, passwordLimiter, scenes, accountOf, sendMail, pictures }
-  const tasks = createTaskRunner(context)
+  const tasks = explained(options.file, () => createTaskRunner(context))
   const badDays = readBadDays(options.badDays)
   explained(options.file, () => {
     deleteOldResponses(context)
