@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Asset, InterestDetail } from '../../src/api/assets'
+import type { Asset, InterestDetail, PrincipalChanges } from '../../src/api/assets'
 import type { HomeStats } from '../../src/api/home'
 import type { Portfolio } from '../../src/api/portfolios'
 import type { Transaction } from '../../src/api/trades'
@@ -141,6 +141,23 @@ test.each(['2026-03-06', '2026-03-13'])(
     expect((await ask<InterestDetail>('GET', `/assets/${id}/interest-detail`)).total).toBe(18)
   },
 )
+
+test.each([
+  { start: '2025-03-02', changed: '2025-09-01', opened: '2025-03-02' },
+  // Renewed with a new start.
+  { start: '2026-04-01', changed: '2026-03-20', opened: '2026-03-02' },
+])("lists a principal's changes with their dates if the interest starts on $start", async (dates) => {
+  const deposit = await addCustom({ original_amount: 5000 })
+  setDay('2026-04-01')
+  await record(deposit, { type: 'sell', original_amount: 1000, date: dates.changed })
+  const terms = { interest_enabled: true, annual_rate: 0.02, custom_start_date: dates.start }
+  await ask('PUT', `/assets/${deposit.id}`, terms)
+  const { items } = await ask<PrincipalChanges>('GET', `/assets/${deposit.id}/principal-changes`)
+  expect(items).toMatchObject([
+    { change_date: dates.changed, amount: -1000 },
+    { change_date: dates.opened, amount: 5000 },
+  ])
+})
 
 test('a transaction with a future date changes nothing until that day', async () => {
   const deposit = await addCustom({ original_amount: 5000 })

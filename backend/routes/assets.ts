@@ -19,6 +19,7 @@ import {
   updateManualProfit,
   type Asset,
 } from '../../src/api/assets'
+import { newestFirst } from '../../src/api/days'
 import { round } from '../../src/api/numbers'
 import type { Account } from '../accounts/account'
 import { alignHolding } from '../books/assets/alignment'
@@ -42,6 +43,7 @@ import { fail } from '../input/apiError'
 import { oneOf, readNumber, readOrder, readText, type Body } from '../input/body'
 import { findInstrument } from '../market/instruments'
 import type { Holding } from '../schema/assets'
+import type { Entry } from '../schema/trades'
 
 const record = (account: Account, holding: Holding): Asset =>
   assetRecord(holding, account.book.valuation(holding), recordSources(account))
@@ -156,12 +158,19 @@ export const assets = [
     const holding = requireHolding(account, id)
     const { changes } = replayValue(holding.system_asset_id ? [] : account.book.entries(id))
     const kinds: Record<string, string> = { buy: 'deposit', sell: 'withdraw', initial: 'deposit' }
-    const items = changes.toReversed().map(({ entry, amount }) => ({
-      id: entry.id,
-      change_date: isOpeningBaseline(entry) ? holding.custom_start_date || entry.date : entry.date,
-      change_type: kinds[entry.type] ?? 'adjust',
-      amount: round(amount, 2),
-    }))
+    // A deposit may have been opened long before it was added. A later start is that of a renewed term.
+    const start = holding.custom_start_date
+    const dateOf = (entry: Entry) =>
+      isOpeningBaseline(entry) && start && start < entry.date ? start : entry.date
+    const items = changes
+      .toReversed()
+      .map(({ entry, amount }) => ({
+        id: entry.id,
+        change_date: dateOf(entry),
+        change_type: kinds[entry.type] ?? 'adjust',
+        amount: round(amount, 2),
+      }))
+      .sort(newestFirst(({ change_date }) => change_date))
     const principal = holding.system_asset_id ? 0 : account.book.valuation(holding).value.own
     return { total: items.length, current_principal: principal, items }
   }),
