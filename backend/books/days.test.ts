@@ -236,6 +236,16 @@ test('deleting a correction also deletes the profits that were entered with it',
   expect(await profits()).toEqual([65, undefined])
 })
 
+test('only the cumulative profit of a custom asset remains after everything was withdrawn', async () => {
+  await addCustom({ name: '私募', original_amount: 10_000, manual_holding_pnl_original: 2000 })
+  const profits = { manual_holding_pnl_original: 3000, cumulative_pnl_original: 3000 }
+  const deposit = await addCustom({ original_amount: 5000, ...profits })
+  const total = () => ask('GET', '/analysis/profit/overview')
+  expect(await total()).toMatchObject({ total_pnl: 5000, return_rate: 0.5, cumulative_pnl: 3000 })
+  await record(deposit, { type: 'sell', original_amount: 5000 })
+  expect(await total()).toMatchObject({ total_pnl: 2000, return_rate: 0.25, cumulative_pnl: 3000 })
+})
+
 test('a position that was closed and reopened has an annual return', async () => {
   const terms = { portfolio_id, system_asset_id: 'a-609101', add_mode: 'transaction' }
   const first = { first_tx_date: '2024-01-02', first_tx_price: 100, first_tx_quantity: 100, first_tx_fee: 0 }

@@ -329,20 +329,22 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
     amount === null ? undefined : cents({ own: amount, cny: amount * rate })
   const days = interestDays(holding, entries, today)
   const profits = manualProfits(holding, entries)
+  const cleared = entries.length > 1 && own === 0
   return {
     quantity: round(entries.find(isOpeningBaseline)?.quantity ?? 0, 4),
     rate,
     value: { own, cny: round(own * rate, 2) },
     dailyOpening: { own: 0, cny: 0 },
     dailyRate: rate,
-    position: money(profits.position),
+    // As with listed assets, only the cumulative profit remains after everything was withdrawn.
+    position: cleared ? undefined : money(profits.position),
     dividends: { own: 0, cny: 0 },
     cumulative: money(profits.cumulative),
     profitRate: rate,
     manualProfitDate: profits.date,
     costStatus: null,
     cumulativeStatus: profits.cumulative === null ? null : 'manual',
-    cleared: entries.length > 1 && own === 0,
+    cleared,
     clearedDate: own === 0 ? entries.at(-1)?.date : undefined,
     firstDate: entries[0]?.date,
     sold: entries.some(({ type }) => type === 'sell'),
