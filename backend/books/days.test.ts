@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Asset, InterestDetail, PrincipalChanges } from '../../src/api/assets'
 import type { HomeStats } from '../../src/api/home'
 import type { Portfolio } from '../../src/api/portfolios'
+import type { ProfitOverview } from '../../src/api/profit'
 import type { Transaction } from '../../src/api/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../testBackend'
 
@@ -244,6 +245,26 @@ test('only the cumulative profit of a custom asset remains after everything was 
   expect(await total()).toMatchObject({ total_pnl: 5000, return_rate: 0.5, cumulative_pnl: 3000 })
   await record(deposit, { type: 'sell', original_amount: 5000 })
   expect(await total()).toMatchObject({ total_pnl: 2000, return_rate: 0.25, cumulative_pnl: 3000 })
+})
+
+test("a custom asset's profits can be switched off, until the user states them again", async () => {
+  const profits = { manual_holding_pnl_original: 300, cumulative_pnl_original: 400 }
+  const { id } = await addCustom({ original_amount: 5000, ...profits })
+  const shown = async () => {
+    const { position_pnl, cumulative_pnl } = await ask<Asset>('GET', `/assets/${id}`)
+    const totals = await ask<ProfitOverview>('GET', '/analysis/profit/overview')
+    expect([totals.total_pnl, totals.cumulative_pnl]).toEqual([position_pnl ?? null, cumulative_pnl ?? null])
+    return [position_pnl, cumulative_pnl]
+  }
+  const switchTo = (isOn: boolean) =>
+    ask('PATCH', `/assets/${id}/profit-display`, { enable_cost_pnl: isOn, enable_cumulative_pnl: isOn })
+  await switchTo(false)
+  expect(await shown()).toEqual([undefined, undefined])
+  await switchTo(true)
+  expect(await shown()).toEqual([300, 400])
+  await switchTo(false)
+  await ask('PATCH', `/assets/${id}`, { manual_holding_pnl_original: 350 })
+  expect(await shown()).toEqual([350, undefined])
 })
 
 test('a position that was closed and reopened has an annual return', async () => {

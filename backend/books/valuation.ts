@@ -337,9 +337,9 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
     dailyOpening: { own: 0, cny: 0 },
     dailyRate: rate,
     // As with listed assets, only the cumulative profit remains after everything was withdrawn.
-    position: cleared ? undefined : money(profits.position),
+    position: cleared || !holding.enable_cost_pnl ? undefined : money(profits.position),
     dividends: { own: 0, cny: 0 },
-    cumulative: money(profits.cumulative),
+    cumulative: holding.enable_cumulative_pnl ? money(profits.cumulative) : undefined,
     profitRate: rate,
     manualProfitDate: profits.date,
     costStatus: null,

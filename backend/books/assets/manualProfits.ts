@@ -17,12 +17,17 @@ export function saveManualProfits(account: Account, id: string, body: Body): Par
     ...(cumulative !== undefined && { cumulative }),
   }
   if (!Object.keys(profits).length) return {}
+  // Users who state a figure want to see it.
+  const shown = {
+    ...(position !== undefined && { enable_cost_pnl: true }),
+    ...(cumulative !== undefined && { enable_cumulative_pnl: true }),
+  }
   const entries = book.entries(id)
   if (body.transaction_id) {
     const correction =
       entries.find((entry) => entry.id === body.transaction_id) ?? fail(404, '交易不存在或已删除')
     book.saveEntry({ ...correction, told_profits: profits })
-    return {}
+    return shown
   }
   for (const entry of entries) {
     if (!entry.told_profits) continue
@@ -30,6 +35,7 @@ export function saveManualProfits(account: Account, id: string, body: Body): Par
     book.saveEntry({ ...entry, told_profits: Object.fromEntries(others) })
   }
   return {
+    ...shown,
     ...(position !== undefined && { manual_holding_pnl_original: position }),
     ...(cumulative !== undefined && { manual_cumulative_pnl_original: cumulative }),
     manual_pnl_updated_at: clock.now().toISOString(),
