@@ -245,6 +245,11 @@ test('only the cumulative profit of a custom asset remains after everything was 
   expect(await total()).toMatchObject({ total_pnl: 5000, return_rate: 0.5, cumulative_pnl: 3000 })
   await record(deposit, { type: 'sell', original_amount: 5000 })
   expect(await total()).toMatchObject({ total_pnl: 2000, return_rate: 0.25, cumulative_pnl: 3000 })
+  setDay('2026-03-03')
+  await record(deposit, { original_amount: 700, date: '2026-03-03' })
+  expect(await total()).toMatchObject({ total_pnl: 2000, cumulative_pnl: 3000 })
+  await ask('PATCH', `/assets/${deposit.id}`, { manual_holding_pnl_original: 5 })
+  expect(await total()).toMatchObject({ total_pnl: 2005, cumulative_pnl: 3000 })
 })
 
 test("a custom asset's profits can be switched off, until the user states them again", async () => {

@@ -14,7 +14,7 @@ import {
   type Quote,
 } from '../market/prices'
 import type { Holding } from '../schema/assets'
-import type { Entry, ManualProfits } from '../schema/trades'
+import type { Entry } from '../schema/trades'
 import { annualReturn } from './annualReturn'
 import { isOpeningBaseline } from './entryEffects'
 import { inCents, interestDays, totalInterest } from './interest'
@@ -305,17 +305,19 @@ function returnOf(
 
 /**
  * The profit that the user entered for a custom asset: with the last correction that contains a profit, or else for
- * the asset itself.
+ * the asset itself. A position profit ends when everything is withdrawn, as with listed assets.
  */
-function manualProfits(holding: Holding, entries: Entry[]) {
-  const latestStated = (name: keyof ManualProfits) =>
-    entries.findLast(({ told_profits: profits }) => profits?.[name] !== undefined)
-  const position = latestStated('position')
-  const cumulative = latestStated('cumulative')
+function manualProfits(holding: Holding, entries: Entry[], steps: Valuation['steps']) {
+  const withdrawal = entries.findLast((_, index) => index > 0 && !round(steps[index]!.quantity, 2))
+  const held = withdrawal ? entries.slice(entries.indexOf(withdrawal) + 1) : entries
+  const position = held.findLast(({ told_profits: profits }) => profits?.position !== undefined)
+  const cumulative = entries.findLast(({ told_profits: profits }) => profits?.cumulative !== undefined)
   const { manual_pnl_updated_at: since } = holding
+  const isOver =
+    withdrawal && since && dayInChina(since) <= withdrawal.date && since <= (withdrawal.create_time ?? '')
   const dates = [position?.date, cumulative?.date, since && dayInChina(since)].filter(Boolean)
   return {
-    position: position?.told_profits?.position ?? holding.manual_holding_pnl_original,
+    position: position?.told_profits?.position ?? (isOver ? null : holding.manual_holding_pnl_original),
     cumulative: cumulative?.told_profits?.cumulative ?? holding.manual_cumulative_pnl_original,
     date: dates.sort().at(-1) ?? '',
   }
@@ -328,7 +330,8 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
   const money = (amount: number | null): Money | undefined =>
     amount === null ? undefined : cents({ own: amount, cny: amount * rate })
   const days = interestDays(holding, entries, today)
-  const profits = manualProfits(holding, entries)
+  const steps = stepsOf(followed)
+  const profits = manualProfits(holding, entries, steps)
   const cleared = entries.length > 1 && own === 0
   return {
     quantity: round(entries.find(isOpeningBaseline)?.quantity ?? 0, 4),
@@ -336,7 +339,6 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
     value: { own, cny: round(own * rate, 2) },
     dailyOpening: { own: 0, cny: 0 },
     dailyRate: rate,
-    // As with listed assets, only the cumulative profit remains after everything was withdrawn.
     position: cleared || !holding.enable_cost_pnl ? undefined : money(profits.position),
     dividends: { own: 0, cny: 0 },
     cumulative: holding.enable_cumulative_pnl ? money(profits.cumulative) : undefined,
@@ -354,7 +356,7 @@ function valueCustom(holding: Holding, entries: Entry[], today: string): Valuati
           today: days.at(-1)?.day === today ? inCents(days.map((day) => day.interest)).at(-1)! : 0,
         }
       : undefined,
-    steps: stepsOf(followed),
+    steps,
     missing: Math.max(0, -own),
   }
 }
