@@ -89,7 +89,8 @@ const receivedBy = (entry: Entry) => subtract(amountOf(entry), feeOf(entry))
 export function applyAmountOnly(position: Position, entry: Entry): void {
   const money = entry.type === 'buy' ? multiply(amountOf(entry), -1) : receivedBy(entry)
   position.flows.push({ date: entry.date, ...money })
-  position.hasAmountsOnly = true
+  if (entry.type === 'buy') position.buysWithoutUnits = true
+  else position.salesWithoutUnits = true
 }
 
 /**
@@ -112,14 +113,14 @@ function removeUnits(position: Position, quantity: number, value: Money) {
 }
 
 /**
- * More was sold than recorded, so a purchase is missing. The quantity is 0, not negative, and the excess isn't a
- * profit.
+ * More was sold than recorded, so a purchase is missing, unless one with only an amount explains it. The quantity is 0,
+ * not negative, and the excess isn't a profit.
  */
 function addMissing(position: Position, value: Money) {
   position.missing -= position.quantity
   position.quantity = 0
   position.counted = add(position.counted, value)
-  position.flowsComplete = false
+  if (!position.buysWithoutUnits) position.flowsComplete = false
 }
 
 /**
@@ -160,8 +161,12 @@ const isReached = (quantity: number, traded: number) => Math.abs(quantity - trad
  * Whether transactions that the user added later explain the quantity of the opening baseline. If so, cost and profit
  * are calculated from them.
  */
-const isExplained = ({ quantity, flowsComplete, hasAmountsOnly }: Position, entry: Entry) =>
-  quantity > 0 && flowsComplete && !hasAmountsOnly && isReached(entry.quantity ?? 0, quantity)
+const isExplained = (position: Position, entry: Entry) =>
+  position.quantity > 0 &&
+  position.flowsComplete &&
+  !position.buysWithoutUnits &&
+  !position.salesWithoutUnits &&
+  isReached(entry.quantity ?? 0, position.quantity)
 
 /** Changes the quantity. The unit cost stays, and the difference is neither gain nor loss. */
 function confirmQuantity(
@@ -176,8 +181,10 @@ function confirmQuantity(
   const quantity = isAsShown ? before : confirmed
   position.cost = cost && before > 0 ? multiply(cost, quantity / before) : undefined
   position.counted = add(position.counted, subtract(worth(quantity), worth(before)))
-  // Entries with only an amount may explain the quantity of the opening baseline.
-  const mayBeReached = isOpeningBaseline(entry) && position.hasAmountsOnly
+  // Entries with only an amount may explain the quantity of the opening baseline: purchases a larger one than traded,
+  // sales a smaller one.
+  const mayBeReached =
+    isOpeningBaseline(entry) && (quantity > before ? position.buysWithoutUnits : position.salesWithoutUnits)
   if (!mayBeReached && !isReached(quantity, before)) position.flowsComplete = false
   position.quantity = quantity
   position.quantityBaselineDate = entry.date

@@ -245,6 +245,20 @@ test.each([
   },
 )
 
+const amountOnly = (trade: Entry): Entry => ({ ...trade, quantity: null, is_simple: true })
+
+test.each<[story: string, trades: () => Entry[], isComplete: boolean]>([
+  ['purchases explain it', () => [amountOnly(buy(0, 900))], true],
+  ['purchases explain it, also after a sale of units', () => [amountOnly(buy(0, 1200)), sell(20, 240)], true],
+  ['a sale explains that more was bought', () => [buy(120, 1200), amountOnly(sell(0, 240))], true],
+  ["a sale doesn't explain that less was bought", () => [buy(60, 600), amountOnly(sell(0, 240))], false],
+  ["a purchase doesn't explain that more was bought", () => [buy(120, 1200), amountOnly(buy(0, 90))], false],
+])('an opening quantity and trades with only an amount: %s', (_story, trades, isComplete) => {
+  days = 0
+  const entries = [...trades(), openingBaseline(100)]
+  expect(state(entries, at(12), '2025-02-01').flowsComplete).toBe(isComplete)
+})
+
 test("selling all visible units of a money market fund closes the position, although a day's income is missing", () => {
   // The price grows by 1 % per day and is known a day later: on 3 January, 100 units of 1 January are worth 102.01,
   // of which 101 are shown.

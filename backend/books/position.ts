@@ -59,8 +59,10 @@ export interface Position extends ProfitBasis {
   profitBaseline?: Baseline
   quantityBaselineDate?: string
   flows: CashFlow[]
-  /** For some cash flows only the amount is known, not the units. */
-  hasAmountsOnly: boolean
+  /** For some purchases only the amount is known, not the units. */
+  buysWithoutUnits: boolean
+  /** The same for sales. */
+  salesWithoutUnits: boolean
   /** The cash flows explain the whole holding, so that an annual return can be calculated from them. */
   flowsComplete: boolean
   sold: boolean
@@ -103,7 +105,8 @@ export function emptyPosition(): Position {
     enteredWith: zeroMoney(),
     corrected: false,
     flows: [],
-    hasAmountsOnly: false,
+    buysWithoutUnits: false,
+    salesWithoutUnits: false,
     flowsComplete: true,
     sold: false,
     missing: 0,
