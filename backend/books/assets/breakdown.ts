@@ -22,6 +22,7 @@ const reasons = {
   amounts_only: '有交易只记录了日期和金额。补全它们的价格和份额后，就能看到完整的收益分析。',
   sold_too_much: '有一次卖出的份额比之前买入的多，说明有买入没有记录。补全后就能看到完整的收益分析。',
   missing_buys: '当前持仓中有一部分没有对应的买入记录。补全后就能看到完整的收益分析。',
+  missing_sales: '按交易记录算出的份额比当前持仓多，说明有卖出没有记录。补全后就能看到完整的收益分析。',
 }
 
 /**
@@ -41,7 +42,8 @@ function reasonUnexplained(
   if (flows.some((entry) => entry.is_simple)) return 'amounts_only'
   if (after.missing) return 'sold_too_much'
   const isWhole = Math.abs(after.quantity - before.quantity) <= before.quantity * 0.01
-  return entries.some(isOpeningBaseline) && !isWhole ? 'missing_buys' : undefined
+  if (isWhole || !entries.some(isOpeningBaseline)) return undefined
+  return after.quantity > before.quantity ? 'missing_sales' : 'missing_buys'
 }
 
 /**

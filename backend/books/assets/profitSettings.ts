@@ -25,7 +25,11 @@ function missingData(holding: Holding, entries: Entry[], held: number, today: st
   if (entries.some(({ type }) => type === 'adjustment')) return { tx_reason: 'adjusted' }
   const traded = entries.filter((entry) => !isBaseline(entry))
   if (!traded.some(({ type }) => type === 'buy')) return { tx_reason: 'snapshot_only' }
-  const missing = round(held - valueHolding(holding, traded, today).quantity, 4)
+  // If an entry lacks its units, or a sale is missing, recording another purchase wouldn't help.
+  if (traded.some(({ is_simple }) => is_simple)) return { tx_reason: null }
+  const { quantity, missing: oversold } = valueHolding(holding, traded, today)
+  const missing = round(held - quantity, 4)
+  if (missing <= 0 && !oversold) return { tx_reason: null }
   return { tx_reason: 'missing_buys', tx_missing_qty: missing > 0 ? missing : null }
 }
 

@@ -3,7 +3,9 @@ import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { openTestAccount } from '../../accounts/testAccount'
 import type { Holding } from '../../schema/assets'
+import { flowAnalysis } from '../assets/breakdown'
 import { createHolding } from '../assets/creation'
+import { profitConfig } from '../assets/profitSettings'
 import { openBook } from '../openBook'
 import { readEntry } from '../trades/readEntry'
 import { recordEntry } from '../trades/recording'
@@ -176,6 +178,27 @@ test('entries with only an amount change neither holding nor profit, but the ann
   changeSimple(account, saved[0]!.id, buy('2024-12-20', 100))
   expect(account.book.entry(saved[0]!.id)).toMatchObject({ quantity: 100, date: '2024-12-20' })
   expect(account.book.entry(saved[0]!.id)?.is_simple).toBeUndefined()
+})
+
+test.each([
+  [
+    'a purchase',
+    [buy('2026-03-02', 400)],
+    { tx_reason: 'missing_buys', tx_missing_qty: 600 },
+    'missing_buys',
+  ],
+  ['a sale', [buy('2026-03-02', 1300)], { tx_reason: null }, 'missing_sales'],
+  [
+    'the units of a purchase',
+    [buy('2026-03-02', 400), { direction: 'buy', tx_date: '2026-03-03', amount: 1200 }],
+    { tx_reason: null },
+    'amounts_only',
+  ],
+])('says what is missing to explain the opening quantity: %s', (_missing, items, gap, reason) => {
+  batch(items, { mode: 'auto' })
+  const holding = account.book.holding(fund.id)!
+  expect(profitConfig(account, holding)).toMatchObject(gap)
+  expect(flowAnalysis(account, holding)).toMatchObject({ available: false, reason })
 })
 
 test('generates a recurring purchase on trading days, without those that are already recorded', () => {
