@@ -181,11 +181,11 @@ function confirmQuantity(
   const quantity = isAsShown ? before : confirmed
   position.cost = cost && before > 0 ? multiply(cost, quantity / before) : undefined
   position.counted = add(position.counted, subtract(worth(quantity), worth(before)))
-  // Entries with only an amount may explain the quantity of the opening baseline: purchases a larger one than traded,
-  // sales a smaller one.
-  const mayBeReached =
-    isOpeningBaseline(entry) && (quantity > before ? position.buysWithoutUnits : position.salesWithoutUnits)
+  // Purchases with only an amount may explain that there are more units than traded, and sales that there are fewer.
+  const mayBeReached = quantity > before ? position.buysWithoutUnits : position.salesWithoutUnits
   if (!mayBeReached && !isReached(quantity, before)) position.flowsComplete = false
+  position.buysWithoutUnits = false
+  position.salesWithoutUnits = false
   position.quantity = quantity
   position.quantityBaselineDate = entry.date
   position.missing = 0

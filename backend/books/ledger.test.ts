@@ -248,15 +248,24 @@ test.each([
 const amountOnly = (trade: Entry): Entry => ({ ...trade, quantity: null, is_simple: true })
 
 test.each<[story: string, trades: () => Entry[], isComplete: boolean]>([
-  ['purchases explain it', () => [amountOnly(buy(0, 900))], true],
-  ['purchases explain it, also after a sale of units', () => [amountOnly(buy(0, 1200)), sell(20, 240)], true],
-  ['a sale explains that more was bought', () => [buy(120, 1200), amountOnly(sell(0, 240))], true],
-  ["a sale doesn't explain that less was bought", () => [buy(60, 600), amountOnly(sell(0, 240))], false],
-  ["a purchase doesn't explain that more was bought", () => [buy(120, 1200), amountOnly(buy(0, 90))], false],
-])('an opening quantity and trades with only an amount: %s', (_story, trades, isComplete) => {
+  ['purchases explain more units', () => [amountOnly(buy(0, 900))], true],
+  ['purchases explain more units, also after a sale', () => [amountOnly(buy(0, 1200)), sell(20, 240)], true],
+  ['a sale explains fewer units', () => [buy(120, 1200), amountOnly(sell(0, 240))], true],
+  ["a sale doesn't explain more units", () => [buy(60, 600), amountOnly(sell(0, 240))], false],
+  ["a purchase doesn't explain fewer units", () => [buy(120, 1200), amountOnly(buy(0, 90))], false],
+  ['a purchase explains only the next quantity', () => [amountOnly(buy(0, 900)), openingBaseline(90)], false],
+  [
+    'a later purchase explains a later quantity',
+    () => [buy(90, 900), openingBaseline(90), amountOnly(buy(0, 100))],
+    true,
+  ],
+])('trades with only an amount before the user states a quantity: %s', (_story, trades, isComplete) => {
   days = 0
-  const entries = [...trades(), openingBaseline(100)]
-  expect(state(entries, at(12), '2025-02-01').flowsComplete).toBe(isComplete)
+  const stated = { type: 'calibration', sub_type: 'align', quantity: 100 }
+  for (const sub_type of ['initial', 'align']) {
+    const entries = [...trades(), entry({ ...stated, sub_type })]
+    expect(state(entries, at(12), '2025-02-01').flowsComplete).toBe(isComplete)
+  }
 })
 
 test("selling all visible units of a money market fund closes the position, although a day's income is missing", () => {

@@ -59,7 +59,7 @@ export interface Position extends ProfitBasis {
   profitBaseline?: Baseline
   quantityBaselineDate?: string
   flows: CashFlow[]
-  /** For some purchases only the amount is known, not the units. */
+  /** For some purchases since the last baseline of the quantity, only the amount is known, not the units. */
   buysWithoutUnits: boolean
   /** The same for sales. */
   salesWithoutUnits: boolean
