@@ -58,6 +58,8 @@ export interface Position extends ProfitBasis {
   costBaseline?: Baseline
   profitBaseline?: Baseline
   quantityBaselineDate?: string
+  /** The date of the opening baseline, if trades before it are missing or lack their units. */
+  unexplainedUntil?: string
   flows: CashFlow[]
   /** For some purchases since the last baseline of the quantity, only the amount is known, not the units. */
   buysWithoutUnits: boolean

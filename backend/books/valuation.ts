@@ -58,6 +58,8 @@ export interface Valuation {
   costBaseline?: Baseline
   profitBaseline?: Baseline
   quantityBaselineDate?: string
+  /** See `Position`. */
+  unexplainedUntil?: string
   /** A function, as the calculation is slow and rarely needed. */
   annualReturn?(): number | undefined
   /** The cash flows for the annual return; undefined if they are incomplete. */
@@ -169,6 +171,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     costBaseline: position.costBaseline,
     profitBaseline: position.profitBaseline,
     quantityBaselineDate: position.quantityBaselineDate,
+    unexplainedUntil: position.unexplainedUntil,
     annualReturn() {
       yearly ??= { rate: flows && returnOf(holding, flows, value, today) }
       return yearly.rate

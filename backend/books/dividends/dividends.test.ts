@@ -594,6 +594,22 @@ test('a changed dividend keeps its payment account, also after a switch to Hong 
   expect(await ledger()).toMatchObject([{ linked_asset_id, linked_role: 'main' }])
 })
 
+test('counts a dividend once if the purchases of its units are recorded later, one by one', async () => {
+  const { add } = await open('2026-07-20')
+  const bank = await add('a-609101', 1000)
+  const paid = 956.8
+  await trade(bank, { type: 'dividend', sub_type: 'cash', date: '2026-06-12', original_amount: paid })
+  for (const quantity of [100, 900]) {
+    await trade(bank, { type: 'buy', date: '2026-03-02', quantity, original_amount: 10 * quantity })
+    const { timeline, total_earned } = await get<DividendAnalysis>(`${dividends}/`)
+    expect([total_earned, timeline.map(({ is_manual, status }) => [is_manual, status])]).toEqual([
+      paid,
+      [[false, 'recent']],
+    ])
+  }
+  expect((await records(bank.id)).map(({ quantity, amount }) => [quantity, amount])).toEqual([[1000, paid]])
+})
+
 test("counts a dividend that isn't in the market data as it was recorded", async () => {
   const { buy } = await open('2026-07-20')
   const shares = await buy('us-qntl', 100)

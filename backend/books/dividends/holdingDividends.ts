@@ -81,7 +81,7 @@ const firstCount = (entries: Entry[]) =>
 
 function dividendsOf(account: Account, holding: Holding, records: StoredDividend[]): HoldingDividend[] {
   const { book, today } = account
-  const { steps } = book.valuation(holding)
+  const { steps, unexplainedUntil = '' } = book.valuation(holding)
   const instrument = pricedInstrument(holding)
   const recordsById = new Map(records.map((record) => [record.id, record]))
   const dividends: HoldingDividend[] = []
@@ -95,6 +95,7 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
       recordsById.delete(listed.id)
       dividends.push({
         ...listed,
+        isUncertain: event.exDate <= unexplainedUntil,
         record,
         ...(hasEnteredFigures(record) && enteredFigures(account, holding, record)),
       })
@@ -218,10 +219,11 @@ function withStatedAmount({
   record,
   perUnit,
   quantity,
+  isUncertain,
   due,
 }: HoldingDividend): Partial<HoldingDividend> {
   if (!entry || entry.is_automatic || hasEnteredFigures(record)) return {}
-  if (!entry.gross_amount && entry.sub_type !== 'reinvest') return {}
+  if (!entry.gross_amount && entry.sub_type !== 'reinvest' && !isUncertain) return {}
   const stated = statedMoney(holding, entry)
   if (!stated.own) return {}
   const isSame = Math.abs(stated.own - due.own) < 0.005

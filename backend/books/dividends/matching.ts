@@ -15,6 +15,8 @@ export interface HoldingDividend {
   perUnit: number
   currency: string
   quantity: number
+  /** Trades from that time are missing, so the quantity and the total may be wrong. */
+  isUncertain?: boolean
   /** The total before tax; in CNY at the exchange rate of the ex-dividend date. */
   due: Money
   isManual: boolean
@@ -38,9 +40,9 @@ export function isNear({ date }: Entry, { exDate, payDate }: HoldingDividend): b
 }
 
 /** Taxes, fees and exchange rates change the amount, but not by more than half. */
-export function hasSimilarAmount(entry: Entry, { holding, due }: HoldingDividend): boolean {
+export function hasSimilarAmount(entry: Entry, { holding, due, isUncertain }: HoldingDividend): boolean {
   const { cny } = statedMoney(holding, entry)
-  return !cny || (cny > due.cny * 0.5 && cny < due.cny * 1.5)
+  return isUncertain || !cny || (cny > due.cny * 0.5 && cny < due.cny * 1.5)
 }
 
 /**
