@@ -167,6 +167,27 @@ test.each(['holding', 'cumulative'] as const)(
 )
 
 test.each(['holding', 'cumulative'] as const)(
+  'an earlier purchase that explains only a part of the opening quantity adds no days to the trend of the %s profit',
+  (metric) => {
+    let day = '2026-03-02'
+    const own = openTestAccount(() => day)
+    const share = createHolding(own, { portfolio_id: 'p', system_asset_id: 'a-609101', quantity: 1000 })
+    day = '2026-03-10'
+    alignHolding(own, share, { original_cost_price: 5, cumulative_pnl_original: 5000 })
+    const trend = () => profitTrend(own, { range: 'all', metric })
+    const before = trend()
+    const buy = (quantity: number) => {
+      const bought = { asset_id: share.id, type: 'buy', date: '2026-02-03', quantity }
+      recordEntry(own, readEntry(own, { ...bought, original_amount: 10 * quantity }), {})
+    }
+    buy(600)
+    expect(trend()).toEqual(before)
+    buy(400)
+    expect(trend().categories[0]).toBe('2026-02-03')
+  },
+)
+
+test.each(['holding', 'cumulative'] as const)(
   "a fund's %s profit counts in the trend as soon as the user states it",
   (metric) => {
     let day = '2026-03-02'

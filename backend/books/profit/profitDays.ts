@@ -83,17 +83,20 @@ export function trendDays(account: Account, metric: ProfitMetric, params: DaysPa
   const cny = emptyFigures()
   const display = currency === 'CNY' ? cny : emptyFigures()
   for (const { holding, days } of parts) {
-    for (let index = days.from(evening + 1); index < days.length; index++) {
+    const figures = book.valuation(holding)
+    // Trades before the opening quantity only count if they explain it. Otherwise, the line would jump on that day.
+    const since = figures.unexplainedUntil ? toDay(figures.unexplainedUntil) : 0
+    for (let index = days.from(Math.max(evening + 1, since)); index < days.length; index++) {
       hasPrice[days.days[index]! - evening] = 1
     }
     const profit = metric === 'holding' ? days.position : days.cumulative
     const inDisplayCurrency = (amounts: Amounts) => amountsIn(currency, amounts, days, holding)
-    const figures = book.valuation(holding)
     const now = metric === 'holding' ? figures.position : figures.cumulative
-    addProfit(cny, evening, days, { metric, profit: profit.cny, daily: days.daily.cny, now: now?.cny })
+    addProfit(cny, evening, days, { metric, since, profit: profit.cny, daily: days.daily.cny, now: now?.cny })
     if (display !== cny) {
       addProfit(display, evening, days, {
         metric,
+        since,
         profit: inDisplayCurrency(profit),
         daily: inDisplayCurrency(days.daily),
         now: now && toDisplayCurrency(currency, now, holding, today),
@@ -154,14 +157,22 @@ function addProfit(
   { days, quantity }: HoldingDays,
   {
     metric,
+    since,
     profit,
     daily,
     now,
-  }: { metric: ProfitMetric; profit: Float64Array; daily: Float64Array; now: number | undefined },
+  }: {
+    metric: ProfitMetric
+    /** The first day that counts. */
+    since: number
+    profit: Float64Array
+    daily: Float64Array
+    now: number | undefined
+  },
 ) {
   const last = days.length - 1
   let later = now
-  for (let index = last; index >= 0; index--) {
+  for (let index = last; index >= 0 && days[index]! >= since; index--) {
     if (!Number.isNaN(profit[index])) later = profit[index]!
     // Without units there is no position profit, but the cumulative profit remains.
     else if (metric === 'holding' && quantity[index]! <= 0) later = undefined
