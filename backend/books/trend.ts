@@ -12,7 +12,6 @@ import type { Book } from './book'
 import { countedCash } from './cash/cash'
 import { cashDays, type CashDay } from './cash/cashBook'
 import { fromCny } from './display'
-import { isOpeningBaseline } from './entryEffects'
 import { otherAssetsOf } from './otherAssets'
 import { marketOf } from './valuation'
 import { wealthOf } from './wealth'
@@ -91,10 +90,8 @@ export interface TrendPart {
  * count if they add up to it, as otherwise some are missing.
  */
 function firstCounted(book: Book, holding: Holding, withEarlier: boolean): string | undefined {
-  const { steps, flows } = book.valuation(holding)
-  const isKnown = withEarlier || flows || !holding.system_asset_id
-  const opening = isKnown ? undefined : book.entries(holding.id).find(isOpeningBaseline)
-  return opening?.date ?? steps[0]?.date
+  const { steps, unexplainedUntil } = book.valuation(holding)
+  return (withEarlier ? undefined : unexplainedUntil) ?? steps[0]?.date
 }
 
 /** Without `withEarlier`, the history starts on the day on which the user added the first holding to the app. */

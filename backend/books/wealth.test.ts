@@ -6,6 +6,7 @@ import { exchangeRate } from '../market/currencies'
 import type { Holding } from '../schema/assets'
 import type { StoredPortfolio } from '../schema/portfolios'
 import { openStore, type Store } from '../storage/store'
+import { alignHolding } from './assets/alignment'
 import { assetRecord, recordSources } from './assets/assetRecord'
 import { createHolding } from './assets/creation'
 import { bookCash, cashAccounts, ensureCashAccount } from './cash/cash'
@@ -169,7 +170,11 @@ test('a trade before the opening quantity of a holding only changes the trend if
   expect(values()).toEqual(before)
   removeEntry(account, id)
   trade(later, 'buy', 1000, { date: '2026-03-04' })
-  expect(values().at(-2)).toBeGreaterThan(before.at(-2)!)
+  const explained = values()
+  expect(explained.at(-2)).toBeGreaterThan(before.at(-2)!)
+  // A quantity that is corrected later doesn't change the earlier days.
+  alignHolding(account, later, { quantity: 1200 })
+  expect(values().slice(0, -1)).toEqual(explained.slice(0, -1))
 })
 
 test("a hidden account stays in the total; cash with a later date or excluded cash doesn't", () => {
