@@ -60,6 +60,11 @@ test.each([
 ])('trades on the day of the opening quantity are %s', (_, earlier, held) => {
   batch([buy(today, 600), buy('2026-03-02', earlier)])
   expect(account.book.valuation(fund).quantity).toBe(held)
+
+  const later = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-980201-otc', quantity: 1000 })
+  batch([buy(today, 600)], { asset_id: later.id })
+  batch([buy('2026-03-02', earlier)], { asset_id: later.id })
+  expect(account.book.valuation(later).quantity).toBe(held)
 })
 
 test('finds a duplicate dividend by its amount before or after tax, also if it was paid in CNY', () => {

@@ -15,7 +15,7 @@ import { publishedOn } from '../../market/prices'
 import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import { recordsOfDividend } from '../dividends/holdingDividends'
-import { isOpeningBaseline } from '../entryEffects'
+import { isBaseline, isOpeningBaseline } from '../entryEffects'
 import { pricedInstrument, requireHolding } from '../holding'
 import { readWrittenTime } from '../imports/textValues'
 import { readEntry } from '../trades/readEntry'
@@ -189,13 +189,18 @@ function bookBeforeOpening({ book }: Account, holding: Holding, added: Entry[]):
   const opening = recorded.find(isOpeningBaseline)
   if (!opening?.quantity || !opening.create_time || !holding.system_asset_id) return added
   const earlier = recorded.slice(0, recorded.indexOf(opening))
+  // Trades of that day may have been imported before the older ones.
+  const ofDay = recorded.filter(
+    (entry) => entry.date === opening.date && !earlier.includes(entry) && !isBaseline(entry),
+  )
   const isExplainedUpTo = (date: string) => {
-    const trades = [...earlier, ...added.filter((entry) => entry.date <= date)]
+    const trades = [...earlier, ...[...ofDay, ...added].filter((entry) => entry.date <= date)]
     const quantities = trades.map(({ type, quantity }) => (type === 'sell' ? -1 : 1) * (quantity ?? 0))
     return sum(quantities, 4) === opening.quantity
   }
   if (!isExplainedUpTo(opening.date) || isExplainedUpTo(shiftDays(opening.date, -1))) return added
   const create_time = new Date(Date.parse(opening.create_time) - 1).toISOString()
+  book.saveEntries(ofDay.map((entry) => ({ ...entry, create_time })))
   return added.map((entry) => (entry.date === opening.date ? { ...entry, create_time } : entry))
 }
 
