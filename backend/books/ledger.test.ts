@@ -268,26 +268,42 @@ test.each<[story: string, trades: () => Entry[], isComplete: boolean]>([
   }
 })
 
+/**
+ * A money market fund that grows by 1 % per day, which is known a day later: on 3 January, 100 units of 1 January are
+ * worth 102.01, of which 101 are shown.
+ */
+const moneyMarket: Market = {
+  ...at(1),
+  growth: (from, to) => 1.01 ** (Number(to.slice(-2)) - Number(from.slice(-2))),
+  incomeNotOut: () => 1 - 1 / 1.01,
+  smallestQuantity: 0.01,
+}
+
 test("selling all visible units of a money market fund closes the position, although a day's income is missing", () => {
-  // The price grows by 1 % per day and is known a day later: on 3 January, 100 units of 1 January are worth 102.01,
-  // of which 101 are shown.
-  const dayOf = (date: string) => Number(date.slice(-2))
-  const earning: Market = {
-    ...at(1),
-    growth: (from, to) => 1.01 ** (dayOf(to) - dayOf(from)),
-    incomeNotOut: () => 1 - 1 / 1.01,
-    smallestQuantity: 0.01,
-  }
   const quantityAfterSale = (sold: number) => {
     const entries = [
       { ...buy(100, 100), date: '2025-01-01' },
       { ...sell(sold, sold), date: '2025-01-03' },
     ]
-    return state(entries, earning, '2025-01-05').quantity
+    return state(entries, moneyMarket, '2025-01-05').quantity
   }
   expect(quantityAfterSale(101)).toBe(0)
   expect(quantityAfterSale(51)).toBeCloseTo(51.01 * 1.01 ** 2, 6)
 })
+
+test.each(['initial', 'align'])(
+  'stating the visible units of a money market fund (%s) loses no income',
+  (sub_type) => {
+    const bought = { ...buy(100, 100), date: '2025-01-01' }
+    const stated = { ...entry({ type: 'calibration', sub_type, quantity: 101 }), date: '2025-01-03' }
+    for (const published of ['2025-01-02', '2025-01-03', '2025-01-05']) {
+      const quantities = [[bought], [bought, stated], [stated]].map(
+        (entries) => state(entries, moneyMarket, published).quantity,
+      )
+      expect(quantities).toEqual(quantities.map(() => expect.closeTo(quantities[0]!, 6) as number))
+    }
+  },
+)
 
 test("a transaction doesn't include income that isn't known yet", () => {
   const daysOf = (date: string) => Number(date.slice(-2))

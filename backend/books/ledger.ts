@@ -66,12 +66,22 @@ function applyEntry(
   if (entry.is_simple) return applyAmountOnly(position, entry)
   position.firstDate ??= entry.date
   const soldOutOn = position.quantity ? undefined : position.clearedDate
-  effects[entry.type]?.(position, entry, market)
+  effects[entry.type]?.(position, isBaseline(entry) ? withUnseenIncome(entry, market, until) : entry, market)
   if (Math.abs(position.quantity) < market.smallestQuantity) position.quantity = 0
   // A baseline of 0 units after the last sale doesn't change the day on which the position was closed.
   const closedOn = (isBaseline(entry) && soldOutOn) || entry.date
   if (!position.quantity && entry.type !== 'dividend') closePosition(position, closedOn)
   position.steps.push({ date: entry.date, quantity: position.quantity })
+}
+
+/**
+ * Adds the income that was published after the user stated the quantity of a money-market fund, but belongs to earlier
+ * days.
+ */
+function withUnseenIncome(entry: Entry, market: Market, until: string): Entry {
+  const unseen = market.incomeNotOut(entry.date)
+  if (!unseen || !entry.quantity) return entry
+  return { ...entry, quantity: entry.quantity / (1 - unseen) / growth(market, until, entry.date) }
 }
 
 /** All units are sold: the next purchase starts a new position. */
