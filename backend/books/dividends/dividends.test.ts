@@ -610,6 +610,22 @@ test('counts a dividend once if the purchases of its units are recorded later, o
   expect((await records(bank.id)).map(({ quantity, amount }) => [quantity, amount])).toEqual([[1000, paid]])
 })
 
+test('asks to record an earlier dividend once all purchases of its units are recorded', async () => {
+  const { add } = await open('2026-07-20')
+  const bank = await add('a-609101', 1000)
+  const shown = async () => {
+    const [newest] = await records(bank.id)
+    const { unrecorded } = await get<DividendBrief>(`${dividends}/brief`)
+    return [newest!.ex_date, newest!.status, newest!.amount, unrecorded.map(({ amount }) => amount)]
+  }
+  const buy = (quantity: number) =>
+    trade(bank, { type: 'buy', date: '2026-03-02', quantity, original_amount: 10 * quantity })
+  await buy(100)
+  expect(await shown()).toEqual(['2026-06-12', 'pending', undefined, []])
+  await buy(900)
+  expect(await shown()).toEqual(['2026-06-12', 'system', 956.8, [956.8]])
+})
+
 test("counts a dividend that isn't in the market data as it was recorded", async () => {
   const { buy } = await open('2026-07-20')
   const shares = await buy('us-qntl', 100)

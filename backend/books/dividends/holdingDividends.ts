@@ -118,8 +118,9 @@ function dividendsOf(account: Account, holding: Holding, records: StoredDividend
     dividends,
   )
   for (const dividend of dividends) Object.assign(dividend, withStatedAmount(dividend))
+  const known = dividends.filter(({ isUncertain, entry, record }) => !isUncertain || entry || record)
   const unlisted = others.map((entry) => fromTransaction(holding, steps, entry, recordsById.get(entry.id)))
-  return unlisted.length ? [...dividends, ...unlisted].sort(byDate) : dividends
+  return unlisted.length ? [...known, ...unlisted].sort(byDate) : known
 }
 
 const byDate = oldestFirst(({ exDate }: HoldingDividend) => exDate)
@@ -202,9 +203,9 @@ export function findOutdated(account: Account, entry: Entry): HoldingDividend | 
   const { book } = account
   const holding = requireHolding(account, entry.asset_id)
   const dividend = holdingDividends(account, holding).find((each) => each.entry?.id === entry.id)
-  // After all trades have been deleted, the user may be about to enter them again.
-  if (!dividend || hasEnteredFigures(dividend.record) || !firstCount(book.entries(holding.id)))
-    return undefined
+  // After trades have been deleted, the user may be about to enter them again.
+  if (!dividend || dividend.isUncertain || hasEnteredFigures(dividend.record)) return undefined
+  if (!firstCount(book.entries(holding.id))) return undefined
   if (!heldBefore(book.valuation(holding).steps, dividend.exDate)) return { ...dividend, quantity: 0 }
   return isSameMoney(dividend.due, statedMoney(holding, entry)) ? undefined : dividend
 }
@@ -331,15 +332,16 @@ export function linkDividends(account: Account): void {
 /** In days. Dividends from this long before the first entry are listed, as users may remember them. */
 const remembered = 5 * 365
 
-/** Dividends from the market data that the user may have received before the ledger knows the held quantity. */
+/** Dividends from the market data that the user may have received while the held quantity is unknown. */
 export function openDividends(account: Account, holding: Holding): DividendEvent[] {
   const instrument = pricedInstrument(holding)
   const entries = account.book.entries(holding.id)
   const first = firstCount(entries)
   const earlier = entries[0]?.is_simple ? entries[0].date : undefined
   if (!instrument || !(first || earlier)) return []
-  const until = first?.date ?? account.today
-  if (!earlier && !(first && isBaseline(first))) return []
+  const { unexplainedUntil } = account.book.valuation(holding)
+  const until = unexplainedUntil ?? first?.date ?? account.today
+  if (!earlier && !unexplainedUntil && !(first && isBaseline(first))) return []
   const exDates = new Set(holdingDividends(account, holding).map(({ exDate }) => exDate))
   return dividendsBetween(instrument, earlier ?? shiftDays(until, -remembered), until).filter(
     ({ exDate }) => !exDates.has(exDate),
