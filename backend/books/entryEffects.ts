@@ -27,7 +27,6 @@ export const effects: Partial<Record<string, Effect>> = {
     position.paid = add(position.paid, paid)
     if (position.cost) position.cost = add(position.cost, paid)
     withdrawMoney(position, entry.date, multiply(paid, -1))
-    position.clearedDate = undefined
   },
 
   /** A sale reduces cost and dividends in proportion to the sold units. */
@@ -190,7 +189,6 @@ function confirmQuantity(
   position.quantity = quantity
   position.quantityBaselineDate = entry.date
   position.missing = 0
-  if (quantity > 0) position.clearedDate = undefined
 }
 
 function confirmUnitCost(position: Position, { date }: Entry, own: number, market: Market) {

@@ -70,7 +70,8 @@ function applyEntry(
   if (Math.abs(position.quantity) < market.smallestQuantity) position.quantity = 0
   // A baseline of 0 units after the last sale doesn't change the day on which the position was closed.
   const closedOn = (isBaseline(entry) && soldOutOn) || entry.date
-  if (!position.quantity && entry.type !== 'dividend') closePosition(position, closedOn)
+  if (position.quantity) position.clearedDate = undefined
+  else if (entry.type !== 'dividend') closePosition(position, closedOn)
   position.steps.push({ date: entry.date, quantity: position.quantity })
 }
 

@@ -378,12 +378,13 @@ test('a portfolio that was sold within a year never gets an annual return', () =
 test('exchange rates after the last sale of a position change nothing about its profit', () => {
   const share = add(openPortfolio('海外'), 'us-lksp', bought('2026-01-26', 200, 1000))
   trade(share, 'sell', 1000)
-  const fxProfits = () => {
-    const card = assetRecord(share, account.book.valuation(share), recordSources(account))
-    return [card.cumulative_fx_pnl, homeStats(account).cumulativeFxPnl]
-  }
+  const card = () => assetRecord(share, account.book.valuation(share), recordSources(account))
+  const fxProfits = () => [card().cumulative_fx_pnl, homeStats(account).cumulativeFxPnl]
   const known = fxProfits()
   expect(known).toEqual([expect.any(Number), known[0]])
   today = '2026-12-01'
   expect(fxProfits()).toEqual(known)
+  // A reinvested dividend opens a new position, whose profit is in today's dollars.
+  trade(share, 'dividend', 5, { sub_type: 'reinvest', date: '2026-03-03' })
+  expect(card()).toMatchObject({ quantity: 5, position_fx_pnl: 0 })
 })
