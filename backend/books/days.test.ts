@@ -130,18 +130,19 @@ test('a deposit that is renewed at another rate keeps the interest of its former
   expect(await earned()).toBe(20)
 })
 
-test.each(['2026-03-06', '2026-03-13'])(
-  'a renewal that the user enters on %s changes the rate from the maturity date on',
-  async (day) => {
-    const dates = { custom_start_date: '2026-03-02', custom_maturity_date: '2026-03-12' }
-    const terms = { ...dates, interest_enabled: true, annual_rate: 0.0365, interest_days_basis: 365 }
-    const { id } = await addCustom({ original_amount: 10_000, ...terms })
-    setDay(day)
-    await ask('PUT', `/assets/${id}`, { ...terms, custom_maturity_date: '2027-03-12', annual_rate: 0.073 })
-    setDay('2026-03-15')
-    expect((await ask<InterestDetail>('GET', `/assets/${id}/interest-detail`)).total).toBe(18)
-  },
-)
+test.each([
+  { story: 'a renewal in the week before', until: '2026-03-12', day: '2026-03-06', total: 18 },
+  { story: 'a renewal afterwards', until: '2026-03-12', day: '2026-03-13', total: 18 },
+  { story: 'a correction right after adding the deposit', until: '2026-03-05', day: '2026-03-02', total: 28 },
+])('only a renewal keeps the former rate until the maturity date: $story', async ({ until, day, total }) => {
+  const dates = { custom_start_date: '2026-03-02', custom_maturity_date: until }
+  const terms = { ...dates, interest_enabled: true, annual_rate: 0.0365, interest_days_basis: 365 }
+  const { id } = await addCustom({ original_amount: 10_000, ...terms })
+  setDay(day)
+  await ask('PUT', `/assets/${id}`, { ...terms, custom_maturity_date: '2027-03-12', annual_rate: 0.073 })
+  setDay('2026-03-15')
+  expect((await ask<InterestDetail>('GET', `/assets/${id}/interest-detail`)).total).toBe(total)
+})
 
 test.each([
   { start: '2025-03-02', changed: '2025-09-01', opened: '2025-03-02' },

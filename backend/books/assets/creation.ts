@@ -1,4 +1,4 @@
-import { shiftDays } from '../../../src/api/days'
+import { dayInChina, shiftDays } from '../../../src/api/days'
 import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
@@ -216,7 +216,9 @@ function renewal(
   if (!before?.interest_enabled || !before.annual_rate || end === undefined) return {}
   const { custom_maturity_date: until, annual_rate, interest_days_basis, former_terms = [] } = before
   const former = former_terms.filter((term) => !end || term.until < end)
-  const isRenewed = until && until <= shiftDays(today, 7) && (!end || end > until)
+  // On the day on which the deposit was added, the user rather corrects a typing error, unless it has matured.
+  const isNew = dayInChina(before.create_time) === today
+  const isRenewed = until && until <= shiftDays(today, isNew ? 0 : 7) && (!end || end > until)
   if (isRenewed) former.push({ until, annual_rate, interest_days_basis })
   return { former_terms: former }
 }
