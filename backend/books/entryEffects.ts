@@ -183,7 +183,10 @@ function confirmQuantity(
   // Purchases with only an amount may explain that there are more units than traded, and sales that there are fewer.
   const mayBeReached = quantity > before ? position.buysWithoutUnits : position.salesWithoutUnits
   if (!mayBeReached && !isReached(quantity, before)) position.flowsComplete = false
-  if (isOpeningBaseline(entry) && !isReached(quantity, before)) position.unexplainedUntil = entry.date
+  if (isOpeningBaseline(entry) && !isReached(quantity, before)) {
+    position.unexplainedUntil = entry.date
+    if (quantity < before) position.salesMissingUntil = entry.date
+  }
   position.buysWithoutUnits = false
   position.salesWithoutUnits = false
   position.quantity = quantity

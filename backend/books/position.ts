@@ -60,6 +60,8 @@ export interface Position extends ProfitBasis {
   quantityBaselineDate?: string
   /** The date of the opening baseline, if trades before it are missing or lack their units. */
   unexplainedUntil?: string
+  /** The same, but only if the trades before it add up to more than its quantity. */
+  salesMissingUntil?: string
   flows: CashFlow[]
   /** For some purchases since the last baseline of the quantity, only the amount is known, not the units. */
   buysWithoutUnits: boolean

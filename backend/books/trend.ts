@@ -13,7 +13,7 @@ import { countedCash } from './cash/cash'
 import { cashDays, type CashDay } from './cash/cashBook'
 import { fromCny } from './display'
 import { otherAssetsOf } from './otherAssets'
-import { marketOf } from './valuation'
+import { marketOf, type Valuation } from './valuation'
 import { wealthOf } from './wealth'
 
 const days = { '7d': 7, '1m': 30, '3m': 91, '6m': 182 } satisfies Partial<Record<TimeRange, number>>
@@ -86,12 +86,11 @@ export interface TrendPart {
 
 /**
  * The first day on which a holding counts: that of its first entry, even if the user added the holding later, as a
- * sale of another holding may have paid for it. But without `withEarlier`, trades before the opening quantity only
- * count if they add up to it, as otherwise some are missing.
+ * sale of another holding may have paid for it. But without `withEarlier`, trades before the opening quantity don't
+ * count if sales are missing, as the trend would show money that was gone.
  */
-function firstCounted(book: Book, holding: Holding, withEarlier: boolean): string | undefined {
-  const { steps, unexplainedUntil } = book.valuation(holding)
-  return (withEarlier ? undefined : unexplainedUntil) ?? steps[0]?.date
+function firstCounted({ steps, salesMissingUntil }: Valuation, withEarlier: boolean): string | undefined {
+  return (withEarlier ? undefined : salesMissingUntil) ?? steps[0]?.date
 }
 
 /** Without `withEarlier`, the history starts on the day on which the user added the first holding to the app. */
@@ -102,7 +101,7 @@ export function trendParts(account: Account, withEarlier: boolean): TrendPart[] 
   const holdings = book.holdings()
   const [start = ''] = withEarlier ? [] : holdings.map(({ create_time }) => dayInChina(create_time)).sort()
   for (const holding of holdings) {
-    const first = firstCounted(book, holding, withEarlier)
+    const first = firstCounted(book.valuation(holding), withEarlier)
     if (!first) continue
     const since = first > start ? first : start
     holdingsSince.set(holding.id, since)

@@ -60,6 +60,8 @@ export interface Valuation {
   quantityBaselineDate?: string
   /** See `Position`. */
   unexplainedUntil?: string
+  /** See `Position`. */
+  salesMissingUntil?: string
   /** A function, as the calculation is slow and rarely needed. */
   annualReturn?(): number | undefined
   /** The cash flows for the annual return; undefined if they are incomplete. */
@@ -172,6 +174,7 @@ function valueListed(holding: Holding, instrument: Instrument, entries: Entry[],
     profitBaseline: position.profitBaseline,
     quantityBaselineDate: position.quantityBaselineDate,
     unexplainedUntil: position.unexplainedUntil,
+    salesMissingUntil: position.salesMissingUntil,
     annualReturn() {
       yearly ??= { rate: flows && returnOf(holding, flows, value, today) }
       return yearly.rate

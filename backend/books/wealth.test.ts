@@ -149,6 +149,12 @@ test.each([
       return {}
     },
   ],
+  [
+    'a money-market fund that contains other money, too',
+    (portfolio: StoredPortfolio) => ({
+      linked_asset_id: add(portfolio, 'a-980501-otc', { quantity: 16_200 }).id,
+    }),
+  ],
 ])('a sale that is recorded later, with its proceeds in %s, leaves no gap in the trend', (_, invest) => {
   const portfolio = openPortfolio('全部')
   const fund = add(portfolio, 'a-980101-otc', bought('2026-01-26', 1.5, 10_000))
@@ -159,7 +165,7 @@ test.each([
   expect(Math.min(...values) / Math.max(...values)).toBeGreaterThan(0.9)
 })
 
-test('a trade before the opening quantity of a holding only changes the trend if it adds up to that quantity', () => {
+test('trades before the opening quantity of a holding only change the trend if no sale is missing', () => {
   const portfolio = openPortfolio('全部')
   add(portfolio, 'a-980101-otc', { quantity: 10_000 })
   today = '2026-03-10'
