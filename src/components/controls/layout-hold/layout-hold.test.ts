@@ -2,6 +2,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { h, nextTick, shallowRef } from 'vue'
+import { emitEvent } from '@/platform/events'
 import { createPageLifecycle, pageLifecycleKey } from '@/platform/pageLifecycle'
 import LayoutHold from './layout-hold.vue'
 
@@ -63,6 +64,17 @@ test('keeps waiting for a page that was covered meanwhile, but never hides again
   life.show()
   await nextTick()
   expect(page.find('.holds-below').exists()).toBe(false)
+})
+
+test('waits again after the user has signed in to an expired session, as the whole page loads again', async () => {
+  const { page, life, answerAfter } = open(100)
+  vi.advanceTimersByTime(5000)
+  emitEvent('auth:logout')
+  life.hide()
+  vi.advanceTimersByTime(5000)
+  life.show()
+  await answerAfter(300)
+  expect(page.text()).toBe('lateread')
 })
 
 test('shows a late card after pull-to-refresh', async () => {
