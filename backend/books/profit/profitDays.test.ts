@@ -4,6 +4,8 @@ import type { ProfitOfPeriod } from '../../../src/api/profit'
 import type { Account } from '../../accounts/account'
 import { openAccounts } from '../../accounts/openAccounts'
 import { openTestAccount } from '../../accounts/testAccount'
+import { findInstrument } from '../../market/instruments'
+import { priceOn } from '../../market/prices'
 import { fillSampleHousehold } from '../../sample/sample'
 import { openStore, type Store } from '../../storage/store'
 import { alignHolding } from '../assets/alignment'
@@ -105,6 +107,28 @@ test.each(['CNY', 'USD'])('in %s, the trend ends with the total above it', (curr
     expect(latestProfit('holding')).toEqual([total_pnl ?? 0, display_total_pnl ?? 0])
     expect(latestProfit('cumulative')).toEqual([cumulative_pnl ?? 0, display_cumulative_pnl ?? 0])
   }
+})
+
+test.each([
+  ['until a large sale', 30_000, { type: 'sell', date: '2026-01-26', quantity: 28_500 }],
+  ['since a large purchase', 300, { type: 'buy', date: '2026-12-10', quantity: 30_000 }],
+])("a year's return refers to the most money, if that was only invested %s", (_, first, trade) => {
+  const own = openTestAccount(() => today)
+  const instrument = findInstrument('a-980101-otc')!
+  const worth = (quantity: number, date: string) => quantity * priceOn(instrument, date)
+  const { id: asset_id } = createHolding(own, {
+    portfolio_id: 'p',
+    system_asset_id: instrument.id,
+    add_mode: 'transaction',
+    first_tx_date: '2025-12-31',
+    first_tx_price: worth(1, '2025-12-31'),
+    first_tx_quantity: first,
+  })
+  const original_amount = worth(trade.quantity, trade.date)
+  recordEntry(own, readEntry(own, { asset_id, ...trade, original_amount }), {})
+  const { pnl, return_rate } = profitYears(own).years.at(-1)!
+  const most = trade.type === 'buy' ? original_amount : worth(first, '2025-12-31')
+  expect(return_rate).toBeCloseTo(Number(pnl) / most, 3)
 })
 
 test('a profit that a correction replaces remains in the trend on earlier days', () => {

@@ -19,7 +19,9 @@ export interface ProfitDay {
   date: string
   pnl: number
   displayPnl: number
-  /** The value at the end of the previous day plus purchases since, in the user's currency. */
+  /** The value at the end of the previous day, in the user's currency. */
+  before: number
+  /** `before` plus purchases since. */
   opening: number
 }
 
@@ -68,6 +70,7 @@ export function profitDays(account: Account, params: DaysParams): ProfitDay[] {
       pnl: pnl[day]!,
       displayPnl: displayPnl[day]!,
       // Rounded, as rounding errors remain after a sale of all units, and would give an absurd rate of return.
+      before: round(worth[day - 1]!, 2),
       opening: round(worth[day - 1]! + bought[day]!, 2),
     })
   })
