@@ -14,6 +14,7 @@ import {
 import type { Holding } from '../../schema/assets'
 import { pricedInstrument } from '../holding'
 import type { Money } from '../position'
+import { rateOf } from '../rates'
 
 /**
  * The figures of a holding on each day with a price, as shown on that day. After a sale of all units, the history
@@ -31,23 +32,19 @@ export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
   const isAfterEnd = (index: number) =>
     index > 0 && !days[index]!.quantity && !days[index - 1]!.quantity && !days[index]!.daily
   while (isAfterEnd(days.length - 1)) days.pop()
-  return days.map(({ date, quantity, price, rate, daily, dailyOpening, ...day }) => {
-    const opening = dailyOpening[settled]
-    return {
-      date,
-      price_date: date,
-      quantity,
-      price,
-      price_cny: round(price * rate, 6),
-      ...bothCurrencies('cost_amount', day.cost),
-      ...bothCurrencies('daily_pnl', daily),
-      // Monthly and yearly returns are calculated from the daily ones, so these have more decimals than shown.
-      daily_return: daily && opening > 0 ? round((daily[settled] / opening) * 100, 4) : null,
-      ...bothCurrencies('holding_pnl', day.position),
-      ...bothCurrencies('cumulative_pnl', day.cumulative),
-      ...(isMoney && { yield_7d: moneyMarketYields(instrument, date).week }),
-    }
-  })
+  return days.map(({ date, quantity, price, rate, daily, dailyOpening, ...day }) => ({
+    date,
+    price_date: date,
+    quantity,
+    price,
+    price_cny: round(price * rate, 6),
+    ...bothCurrencies('cost_amount', day.cost),
+    ...bothCurrencies('daily_pnl', daily),
+    daily_return: rateOf(daily?.[settled], dailyOpening[settled]) ?? null,
+    ...bothCurrencies('holding_pnl', day.position),
+    ...bothCurrencies('cumulative_pnl', day.cumulative),
+    ...(isMoney && { yield_7d: moneyMarketYields(instrument, date).week }),
+  }))
 }
 
 const yearsOfQuotes = 10

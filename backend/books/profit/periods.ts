@@ -7,6 +7,7 @@ import type {
   ProfitQuarters,
   ProfitYears,
 } from '../../../src/api/profit'
+import { rateOfReturn } from '../../../src/api/rateOfReturn'
 import type { Account } from '../../accounts/account'
 import { mainCurrency } from '../display'
 import { profitDays, type ProfitDay } from './profitDays'
@@ -15,48 +16,12 @@ import { profitDays, type ProfitDay } from './profitDays'
 function profitOfPeriod(days: ProfitDay[]): ProfitOfPeriod {
   if (!days.length) return { pnl: null, display_pnl: null, return_rate: null }
   const display_pnl = sum(days.map(({ displayPnl }) => displayPnl))
-  const rate = rateOfReturn(days, display_pnl)
+  const rate = rateOfReturn(days.map(({ displayPnl, ...day }) => ({ ...day, profit: displayPnl })))
   return {
     pnl: sum(days.map(({ pnl }) => pnl)),
     display_pnl,
     return_rate: rate === null ? null : round(rate, 4),
   }
-}
-
-/**
- * The profit relative to the average invested capital: each day's opening value minus the profit made since the start
- * of the period.
- *
- * If most of the money was invested for only a few days, e.g. until a large sale, this average is so small that the
- * rate would exceed every rise or fall of the holdings. Then the rate refers to the most that was invested, but is at
- * least the return of money that was invested all the time.
- */
-function rateOfReturn(days: ProfitDay[], profit: number): number | null {
-  let capital = 0
-  let most = 0
-  let gained = 0
-  // What an amount of 1 has become since the start.
-  let level = 1
-  let lowest = 1
-  let highest = 1
-  // Its greatest rise and fall between any two days.
-  let rise = 0
-  let fall = 0
-  for (const { before, opening, displayPnl } of days) {
-    capital += opening - gained
-    if (before) most = Math.max(most, before - gained)
-    gained += displayPnl
-    // The value of less than 1, a remainder, may double by rounding.
-    if (opening >= 1) level *= 1 + displayPnl / opening
-    lowest = Math.min(lowest, level)
-    highest = Math.max(highest, level)
-    rise = Math.max(rise, level / lowest - 1)
-    fall = Math.min(fall, level / highest - 1)
-  }
-  const rate = capital > 0 ? profit / (capital / days.length) : null
-  if (days.length === 1 || (rate !== null && rate <= rise && rate >= fall)) return rate
-  if (most < 1) return null
-  return profit > 0 ? Math.max(profit / most, level - 1) : Math.min(profit / most, level - 1)
 }
 
 export function profitOfDay(account: Account, date: string, portfolioId?: string): ProfitOfPeriod {

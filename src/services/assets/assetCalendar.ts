@@ -1,6 +1,7 @@
 import type { HistoryDay } from '@/api/assetHistory'
 import { daysInMonth } from '@/api/days'
 import { readFigure, round, sum } from '@/api/numbers'
+import { rateOfReturn, type InvestedDay } from '@/api/rateOfReturn'
 import { shortCellAmount, type PnlCalendarView } from '@/services/profit/pnlCalendar'
 import { twoDigits } from '@/utils/format'
 import { isReinvested, type Trade } from './assetTrades'
@@ -26,11 +27,23 @@ export interface AssetCalendarSource {
 const dayProfit = (day: HistoryDay, isConnect: boolean) =>
   readFigure(isConnect ? day.daily_pnl : day.daily_pnl_original)
 
-/** The time-weighted return: the daily returns multiplied, so that later purchases don't affect it. */
-export function linkedReturn(days: HistoryDay[]): number | undefined {
-  const returns = days.flatMap(({ daily_return }) => readFigure(daily_return) ?? [])
-  if (!returns.length) return undefined
-  return round((returns.reduce((product, each) => product * (1 + each / 100), 1) - 1) * 100, 2)
+type Period = Pick<AssetCalendarSource, 'series' | 'isConnect'> & { belongs(date: string): boolean }
+
+/** The rate of return of a period in percent, as in the profit calendar of all holdings. */
+function returnOf({ series, isConnect, belongs }: Period): number | undefined {
+  const days: InvestedDay[] = []
+  let before = 0
+  for (const day of series) {
+    const price = readFigure(isConnect ? day.price_cny : day.price)
+    const value = round((readFigure(day.quantity) ?? 0) * (price ?? 0), 2)
+    const profit = dayProfit(day, isConnect)
+    // A value that was neither there before nor earned was bought.
+    const opening = Math.max(before, value && value - (profit ?? 0))
+    if (profit !== undefined && belongs(day.date)) days.push({ before, opening, profit })
+    before = value
+  }
+  const rate = days.length ? rateOfReturn(days) : null
+  return rate === null ? undefined : round(rate * 100, 2)
 }
 
 const profitOf = (days: HistoryDay[], isConnect: boolean) => sum(days.map((day) => dayProfit(day, isConnect)))
@@ -76,7 +89,7 @@ export function calendarGroups(
     const days = series.filter(({ date }) => belongs(date))
     const hasData = days.length > 0
     const pnl = hasData ? profitOf(days, isConnect) : undefined
-    return { key, label, pnl, rate: linkedReturn(days), hasData, clickable: false }
+    return { key, label, pnl, rate: returnOf({ series, isConnect, belongs }), hasData, clickable: false }
   }
   const monthOf = (date: string) => Number(date.slice(5, 7))
   const inYear = (date: string) => date.startsWith(`${year}-`)
@@ -108,10 +121,12 @@ export function calendarSummary(
     view
   ]
   const label = { day: '本月每日收益合计', year: '全部收益合计' }[view as 'day'] ?? `${year}年收益合计`
-  const days = series.filter(({ date }) => date.startsWith(period))
+  const belongs = (date: string) => date.startsWith(period)
+  const days = series.filter(({ date }) => belongs(date))
   const isKnown =
     view === 'day' ? days.some((day) => dayProfit(day, isConnect) !== undefined) : days.length > 0
-  return isKnown ? { label, pnl: profitOf(days, isConnect), rate: linkedReturn(days) } : undefined
+  if (!isKnown) return undefined
+  return { label, pnl: profitOf(days, isConnect), rate: returnOf({ series, isConnect, belongs }) }
 }
 
 export const periodName = (view: PnlCalendarView, { year, month }: CalendarMonth) =>
