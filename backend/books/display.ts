@@ -60,11 +60,11 @@ export function toDisplayCurrency(
   date: string,
 ): number {
   if (currency === 'CNY') return money.cny
+  // Hong Kong Connect is settled in CNY.
+  if (is_hk_connect) return fromCny(money.cny, currency, date)
   if (currency === original_currency) return money.own
-  // In CNY, a profit in HKD includes the change of HKD to CNY. In USD it must not, so convert the amount in HKD. Hong
-  // Kong Connect is settled in CNY.
-  const cny = is_hk_connect ? money.cny : round(money.own * exchangeRate(original_currency, date), 2)
-  return fromCny(cny, currency, date)
+  // In CNY, a profit in HKD includes the change of HKD to CNY. In USD it must not, so convert the amount in HKD.
+  return fromCny(round(money.own * exchangeRate(original_currency, date), 2), currency, date)
 }
 
 /** Splits a profit into the parts caused by the price and by the exchange rate. */

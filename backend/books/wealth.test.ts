@@ -341,15 +341,21 @@ test.each(['CNY', 'EUR'])(
   },
 )
 
-test("in USD, a profit in HKD isn't changed by the exchange rate to CNY", () => {
-  account.put('settings', 'display_main_currency', { key: 'display_main_currency', value: 'USD' })
-  const share = add(openPortfolio('港股'), 'hk-09812', bought('2025-03-03', 45, 1000))
-  const card = assetRecord(share, account.book.valuation(share), recordSources(account))
+test.each([
+  ['a share in HKD', 'USD', 'hk-09812', 45, {}],
+  // Its trades are paid in CNY, so its profit includes the change of HKD to CNY.
+  ['a Hong Kong Connect share', 'HKD', 'hk-09812', 45, { is_hk_connect: true }],
+])('the profit of %s is the same on its card and in totals in %s', (_name, currency, id, price, more) => {
+  account.put('settings', 'display_main_currency', { key: 'display_main_currency', value: currency })
+  const holding = add(openPortfolio('全部'), id, { ...bought('2024-03-04', price, 10_000), ...more })
+  const card = assetRecord(holding, account.book.valuation(holding), recordSources(account))
   const home = homeStats(account)
-  const rate = exchangeRate('HKD', today) / exchangeRate('USD', today)
-  expect(home.displayPositionPnl).toBeCloseTo(card.position_pnl! * rate, 1)
-  expect(home.displayHoldingPnl).toBeCloseTo(card.holding_pnl_original! * rate, 1)
-  expect(home.positionPnlRate).toBe(card.position_pnl_rate)
+  const own = card.position_currency!
+  const daily = own === 'CNY' ? card.holding_pnl : card.holding_pnl_original
+  const rateOn = (date: string) => exchangeRate(own, date) / exchangeRate(currency, date)
+  expect(home.displayPositionPnl! / rateOn(today)).toBeCloseTo(card.position_pnl!, 1)
+  expect(home.displayHoldingPnl! / rateOn(home.effectiveDate!)).toBeCloseTo(daily!, 1)
+  expect([home.positionPnlRate, home.dailyPnlRate]).toEqual([card.position_pnl_rate, card.holding_pnl_rate])
 })
 
 test('a portfolio has an annual return only if the history of all included holdings is complete', () => {

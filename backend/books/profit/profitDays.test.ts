@@ -41,7 +41,7 @@ const total = (parts: Amounts[]) => ({
 })
 const amounts = ({ pnl, display_pnl }: Amounts) => ({ pnl: pnl ?? 0, display_pnl: display_pnl ?? 0 })
 
-test.each(['CNY', 'USD'])(
+test.each(['CNY', 'USD', 'HKD'])(
   'in %s, days add up to months, quarters and years, and equal the figures on their pages',
   (currency) => {
     setCurrency(currency)

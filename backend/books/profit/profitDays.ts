@@ -202,7 +202,7 @@ function amountsIn(
   holding: Holding,
 ): Float64Array {
   if (currency === 'CNY') return amounts.cny
-  if (currency === holding.original_currency) return amounts.own
+  if (currency === holding.original_currency && !holding.is_hk_connect) return amounts.own
   let cached = converted.get(amounts)
   if (cached?.currency !== currency) {
     const shown = amounts.cny.map((cny, index) =>
