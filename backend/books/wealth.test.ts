@@ -345,9 +345,12 @@ test.each([
   ['a share in HKD', 'USD', 'hk-09812', 45, {}],
   // Its trades are paid in CNY, so its profit includes the change of HKD to CNY.
   ['a Hong Kong Connect share', 'HKD', 'hk-09812', 45, { is_hk_connect: true }],
+  ['a fund in CNY', 'JPY', 'a-980101-otc', 1.2, {}],
 ])('the profit of %s is the same on its card and in totals in %s', (_name, currency, id, price, more) => {
   account.put('settings', 'display_main_currency', { key: 'display_main_currency', value: currency })
-  const holding = add(openPortfolio('全部'), id, { ...bought('2024-03-04', price, 10_000), ...more })
+  const portfolio = openPortfolio('全部', { display_currency: 'GLOBAL' })
+  const purchase = bought('2024-03-04', price, 10_000)
+  const holding = add(portfolio, id, { ...purchase, xirr_enabled: true, ...more })
   const card = assetRecord(holding, account.book.valuation(holding), recordSources(account))
   const home = homeStats(account)
   const own = card.position_currency!
@@ -356,6 +359,7 @@ test.each([
   expect(home.displayPositionPnl! / rateOn(today)).toBeCloseTo(card.position_pnl!, 1)
   expect(home.displayHoldingPnl! / rateOn(home.effectiveDate!)).toBeCloseTo(daily!, 1)
   expect([home.positionPnlRate, home.dailyPnlRate]).toEqual([card.position_pnl_rate, card.holding_pnl_rate])
+  expect(portfolioReturn(account, portfolio)).toBe(card.xirr)
 })
 
 test('a portfolio has an annual return only if the history of all included holdings is complete', () => {

@@ -145,7 +145,8 @@ function returnOfMembers(
     const flows = valued.flatMap(({ holding, figures }) =>
       [...figures.flows!, { date: account.today, ...figures.value }].map(({ date, ...money }) => ({
         date,
-        amount: toDisplayCurrency(currency, money, holding, date),
+        // At today's rate, like the profit.
+        amount: toDisplayCurrency(currency, money, holding, account.today),
       })),
     )
     const rate = annualReturn(flows)

@@ -189,7 +189,8 @@ function calculateReturn(
     // A closed position ended with its last sale, which may be less than a year after the first purchase.
     const worth = value.own ? [{ date: today, ...value }] : []
     for (const { date, ...money } of [...flows, ...worth]) {
-      byDate.set(date, (byDate.get(date) ?? 0) + toDisplayCurrency(currency, money, holding, date))
+      // At today's rate, like the profit: the return in USD of a holding in CNY is the one on its card.
+      byDate.set(date, (byDate.get(date) ?? 0) + toDisplayCurrency(currency, money, holding, today))
     }
   }
   const rate = annualReturn([...byDate].map(([date, amount]) => ({ date, amount })))
