@@ -159,6 +159,21 @@ test('masks names and amounts in lists, legends and goals', async () => {
   expect((await call(getSettings)).settings.asset_goal_amount).toBe(2000)
 })
 
+test.each([
+  ['CNY', '🎯 目标 ¥4.00万75%'],
+  // After a change of the display currency, the trend arrives later.
+  ['USD', undefined],
+])('with totals in %s, compares the goal with a trend in CNY: %s', async (displayCurrency, shown) => {
+  await signIn()
+  respondWith({
+    '/settings': { settings: { asset_goal_amount: 40_000, asset_goal_currency: 'CNY' } },
+    ...homeResponses(30_000, { displayCurrency, displayAssetGoal: 560_000 }),
+  })
+  const { textContent: text } = await open()
+  expect(text).toContain('3.0万')
+  expect(text?.match(/🎯.*?%/)?.[0]).toBe(shown)
+})
+
 test('masks amounts, but neither rates nor the debt ratio', async () => {
   await signIn()
   const profits = { holdingPnl: 77, dailyPnlRate: 0.11, positionPnl: 770, positionPnlRate: 1.2 }
