@@ -127,6 +127,7 @@ export interface DividendCalendar {
   total?: number
   display_total?: number
   total_event_count?: number
+  display_currency?: string
 }
 
 export interface DividendCalendarParams {

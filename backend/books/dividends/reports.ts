@@ -145,6 +145,7 @@ interface CalendarParams {
 
 export function dividendCalendar(account: Account, params: CalendarParams): DividendCalendar {
   const events = earnedEvents(account)
+  const display_currency = mainCurrency(account)
   if (params.view_type === 'year') {
     const first = readYear(params.start_year)
     const last = readYear(params.end_year)
@@ -158,6 +159,7 @@ export function dividendCalendar(account: Account, params: CalendarParams): Divi
       total: total(shown),
       display_total: displayTotal(shown),
       total_event_count: shown.length,
+      display_currency,
     }
   }
   const year = eventsOfYear(events, readYear(params.year)).reverse()
@@ -165,6 +167,7 @@ export function dividendCalendar(account: Account, params: CalendarParams): Divi
     year_total: total(year),
     display_year_total: displayTotal(year),
     year_event_count: year.length,
+    display_currency,
   }
   const months = (from: number, to: number) => {
     const records = year.filter(({ ex_date }) => {

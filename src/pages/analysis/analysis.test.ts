@@ -1,6 +1,7 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { saveSetting } from '@/api/account'
 import { deletePortfolio } from '@/api/portfolios'
 import { getProfitCalendar, getProfitOverview } from '@/api/profit'
 import { hideToast } from '@/platform/dialogs'
@@ -169,4 +170,19 @@ test('shows all portfolios if the chosen one was deleted', async () => {
   await settle()
   expect(analysis.querySelector('.filter')?.textContent).toContain('全部组合')
   expect(analysis.textContent).toContain(formatSignedMoney((await call(getProfitOverview, {})).total_pnl))
+})
+
+test('after a change of the display currency, an amount in the old one keeps its symbol', async () => {
+  const analysis = await open()
+  await press('分红')
+  await settle()
+  const before = analysis.textContent.match(/¥[\d,]+\.\d\d/g)!
+  setTransport(async (request) => {
+    const arrivesLater = /dividends\/(brief|calendar|forecast)/.test(request.url)
+    return arrivesLater ? new Promise(() => {}) : backend.respond(request)
+  })
+  await call(saveSetting, { body: { key: 'display_main_currency', value: 'USD' } })
+  await settle()
+  expect(analysis.textContent).toMatch(/\$[\d,]+\.\d\d/)
+  expect(before.filter((amount) => analysis.textContent.includes(amount.replace('¥', '$')))).toEqual([])
 })
