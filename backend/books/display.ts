@@ -20,8 +20,8 @@ export function mainCurrency(account: Account): string {
 }
 
 /**
- * Whether profits are shown with the part caused by exchange rates. Only possible for totals in CNY, as only exchange
- * rates to CNY are known.
+ * Whether profits are shown with the part caused by exchange rates. Profits in other currencies than CNY have no such
+ * part; see `toDisplayCurrency`.
  */
 export const showsFxProfit = (account: Account): boolean =>
   mainCurrency(account) === 'CNY' && account.setting('display_fx_pnl') !== false
