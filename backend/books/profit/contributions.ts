@@ -35,11 +35,13 @@ export function contributionsOf(
   totalsOf: (portfolioId: string) => PortfolioTotals,
 ): Omit<DailyProfitDetail, 'total_return_rate'> {
   const { currency, rowOf, inDisplayCurrency } = rowBuilder(account, date)
+  // Without a profit of the day, a holding is shown with today's value.
+  const { rowOf: rowOfToday } = rowBuilder(account)
   const rows = days.map(({ holding, figures: { daily, dailyOpening, value, quantity } }): Row => {
     const display_pnl = daily ? inDisplayCurrency(daily, holding) : null
     const display_opening = daily ? inDisplayCurrency(dailyOpening, holding) : 0
     return {
-      ...rowOf(holding, value),
+      ...(daily ? rowOf : rowOfToday)(holding, value),
       pnl: daily?.cny ?? null,
       display_pnl,
       return_rate: toFraction(rateOf(display_pnl ?? undefined, display_opening)),

@@ -57,6 +57,10 @@ test.each(['CNY', 'USD'])(
         updated_count: home.updatedCount,
         total_return_rate: Math.round(Number(home.dailyPnlRate) * 100) / 10_000,
       })
+      // Holdings that wait for their profit have the same value as on home.
+      const values = new Map(home.allRankAssets!.map(({ id, displayAmount }) => [id, displayAmount]))
+      for (const { id, display_amount } of day.asset_breakdown.pending!)
+        expect([today, display_amount]).toEqual([today, values.get(id)])
       for (const [figure, ranking] of rankings) {
         expect([today, figure, total(all(ranking))]).toEqual([today, figure, home[figure]])
         expect(ranking.profit_top.every(({ display_pnl }) => display_pnl! >= 0)).toBe(true)
