@@ -68,6 +68,11 @@ test('adds up periods: money added later is no gain, and a loss on it no positiv
   expect(calendarSummary(source, 'day', { year: 2026, month: 2 })).toBeUndefined()
 })
 
+test.each([0, 50])('counts units that were sold on the day of their purchase, beside %s held', (held) => {
+  const series = [day('2025-12-31', 0, 0, held), day('2026-01-05', 200, 4, held)]
+  expect(calendarSummary({ ...source, series }, 'day', january)).toMatchObject({ pnl: 200, rate: 4 })
+})
+
 test('moves across the end of the year, and shortens cells', () => {
   expect(stepPeriod('day', january, -1)).toEqual({ year: 2025, month: 12 })
   expect(stepPeriod('month', january, 1)).toEqual({ year: 2027, month: 1 })

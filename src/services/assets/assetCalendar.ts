@@ -27,6 +27,16 @@ export interface AssetCalendarSource {
 const dayProfit = (day: HistoryDay, isConnect: boolean) =>
   readFigure(isConnect ? day.daily_pnl : day.daily_pnl_original)
 
+/** The money invested on a day: the value at the end of the previous day, plus purchases. */
+function openingOf(day: HistoryDay, before: number, value: number, profit = 0): number {
+  // A value that was neither there before nor earned was bought.
+  const opening = Math.max(before, value && value - profit)
+  // Units that were bought and sold on the same day are in neither value, but the day's return refers to them, too.
+  const percent = Math.abs(readFigure(day.daily_return) ?? 0)
+  const isMore = percent > 0 && Math.abs(profit / opening) * 100 > percent + 0.01
+  return isMore ? (Math.abs(profit) / percent) * 100 : opening
+}
+
 type Period = Pick<AssetCalendarSource, 'series' | 'isConnect'> & { belongs(date: string): boolean }
 
 /** The rate of return of a period in percent, as in the profit calendar of all holdings. */
@@ -37,8 +47,7 @@ function returnOf({ series, isConnect, belongs }: Period): number | undefined {
     const price = readFigure(isConnect ? day.price_cny : day.price)
     const value = round((readFigure(day.quantity) ?? 0) * (price ?? 0), 2)
     const profit = dayProfit(day, isConnect)
-    // A value that was neither there before nor earned was bought.
-    const opening = Math.max(before, value && value - (profit ?? 0))
+    const opening = openingOf(day, before, value, profit)
     if (profit !== undefined && belongs(day.date)) days.push({ before, opening, profit })
     before = value
   }
