@@ -67,6 +67,20 @@ test.each([
   expect(account.book.valuation(later).quantity).toBe(held)
 })
 
+test.each([
+  ['a dividend', 1000, { direction: 'dividend', tx_date: '2026-03-02', amount: 58 }],
+  ['one of several purchases', 600, buy('2026-03-02', 400)],
+])(
+  'a purchase recorded after the opening quantity is added to it, also if %s is imported later',
+  (...row) => {
+    const [, quantity, older] = row
+    const purchase = { asset_id: fund.id, type: 'buy', date: today, quantity, original_amount: 2 * quantity }
+    recordEntry(account, readEntry(account, purchase), {})
+    batch([older])
+    expect(account.book.valuation(fund).quantity).toBe(1000 + quantity)
+  },
+)
+
 test('finds a duplicate dividend by its amount before or after tax, also if it was paid in CNY', () => {
   const connected = createHolding(account, {
     portfolio_id: 'p',

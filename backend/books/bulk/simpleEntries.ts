@@ -15,7 +15,7 @@ import { publishedOn } from '../../market/prices'
 import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import { recordsOfDividend } from '../dividends/holdingDividends'
-import { isBaseline, isOpeningBaseline } from '../entryEffects'
+import { isOpeningBaseline } from '../entryEffects'
 import { pricedInstrument, requireHolding } from '../holding'
 import { readWrittenTime } from '../imports/textValues'
 import { readEntry } from '../trades/readEntry'
@@ -182,26 +182,27 @@ function inChronologicalOrder(entries: Entry[], times: Map<Entry, string>): Entr
 
 /**
  * The opening quantity of a holding may already include trades of the same day, e.g. if the user imports a statement
- * afterwards. If all trades add up to exactly that quantity, those of the day are booked before it.
+ * afterwards. If all trades add up to exactly that quantity, those of the day are booked before it. As older trades may
+ * be imported later, they are marked until then. A trade that was recorded alone came after the opening.
  */
 function bookBeforeOpening({ book }: Account, holding: Holding, added: Entry[]): Entry[] {
   const recorded = book.entries(holding.id)
   const opening = recorded.find(isOpeningBaseline)
   if (!opening?.quantity || !opening.create_time || !holding.system_asset_id) return added
   const earlier = recorded.slice(0, recorded.indexOf(opening))
-  // Trades of that day may have been imported before the older ones.
-  const ofDay = recorded.filter(
-    (entry) => entry.date === opening.date && !earlier.includes(entry) && !isBaseline(entry),
-  )
+  const marked = recorded.filter((entry) => entry.may_be_in_opening && entry.date === opening.date)
   const isExplainedUpTo = (date: string) => {
-    const trades = [...earlier, ...[...ofDay, ...added].filter((entry) => entry.date <= date)]
+    const trades = [...earlier, ...[...marked, ...added].filter((entry) => entry.date <= date)]
     const quantities = trades.map(({ type, quantity }) => (type === 'sell' ? -1 : 1) * (quantity ?? 0))
     return sum(quantities, 4) === opening.quantity
   }
-  if (!isExplainedUpTo(opening.date) || isExplainedUpTo(shiftDays(opening.date, -1))) return added
+  const changeOfDay = (change: Partial<Entry>) =>
+    added.map((entry) => (entry.date === opening.date ? { ...entry, ...change } : entry))
+  if (!isExplainedUpTo(opening.date) || isExplainedUpTo(shiftDays(opening.date, -1)))
+    return changeOfDay({ may_be_in_opening: true })
   const create_time = new Date(Date.parse(opening.create_time) - 1).toISOString()
-  book.saveEntries(ofDay.map((entry) => ({ ...entry, create_time })))
-  return added.map((entry) => (entry.date === opening.date ? { ...entry, create_time } : entry))
+  book.saveEntries(marked.map((entry) => ({ ...entry, create_time, may_be_in_opening: undefined })))
+  return changeOfDay({ create_time })
 }
 
 /** Books many past transactions. Duplicates are skipped or reject the whole batch, depending on `conflict_policy`. */

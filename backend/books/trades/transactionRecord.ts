@@ -21,6 +21,7 @@ export function transactionRecord(stored: Entry, sources: RecordSources): Transa
     has_typed_price: _typed,
     dividend_id: _dividend,
     is_automatic: _automatic,
+    may_be_in_opening: _opening,
     paid_into: _paid,
     told_profits: _told,
     ...rest
