@@ -85,11 +85,12 @@ const feeOf = (entry: Entry): Money => ({ own: entry.original_fee ?? 0, cny: ent
 const receivedBy = (entry: Entry) => subtract(amountOf(entry), feeOf(entry))
 
 /** An entry with only an amount counts for the annual return, but doesn't change the units. */
-export function applyAmountOnly(position: Position, entry: Entry): void {
+export function applyAmountOnly(position: Position, entry: Entry, market: Market): void {
   const money = entry.type === 'buy' ? multiply(amountOf(entry), -1) : receivedBy(entry)
   position.flows.push({ date: entry.date, ...money })
-  if (entry.type === 'buy') position.buysWithoutUnits = true
-  else position.salesWithoutUnits = true
+  const units = Math.abs(money.own) / market.valueOn(entry.date, 1).own
+  if (entry.type === 'buy') position.unitsBought += units
+  else position.unitsSold += units
 }
 
 /**
@@ -119,7 +120,7 @@ function addMissing(position: Position, value: Money) {
   position.missing -= position.quantity
   position.quantity = 0
   position.counted = add(position.counted, value)
-  if (!position.buysWithoutUnits) position.flowsComplete = false
+  if (!mayExplain(position.unitsBought, position.missing)) position.flowsComplete = false
 }
 
 /**
@@ -156,6 +157,9 @@ function valuation({ date, original_price, price }: Entry, market: Market): Valu
 /** Trades explain a stated quantity if they differ by at most 1 %, as platforms round units differently. */
 const isReached = (quantity: number, traded: number) => Math.abs(quantity - traded) <= traded * 0.01
 
+/** Whether trades with only an amount may explain missing units. Their own are estimated from the price of the day. */
+const mayExplain = (estimated: number, missing: number) => missing <= estimated * 2
+
 /**
  * Whether transactions that the user added later explain the quantity of the opening baseline. If so, cost and profit
  * are calculated from them.
@@ -163,8 +167,8 @@ const isReached = (quantity: number, traded: number) => Math.abs(quantity - trad
 const isExplained = (position: Position, entry: Entry) =>
   position.quantity > 0 &&
   position.flowsComplete &&
-  !position.buysWithoutUnits &&
-  !position.salesWithoutUnits &&
+  !position.unitsBought &&
+  !position.unitsSold &&
   isReached(entry.quantity ?? 0, position.quantity)
 
 /** Changes the quantity. The unit cost stays, and the difference is neither gain nor loss. */
@@ -181,14 +185,15 @@ function confirmQuantity(
   position.cost = cost && before > 0 ? multiply(cost, quantity / before) : undefined
   position.counted = add(position.counted, subtract(worth(quantity), worth(before)))
   // Purchases with only an amount may explain that there are more units than traded, and sales that there are fewer.
-  const mayBeReached = quantity > before ? position.buysWithoutUnits : position.salesWithoutUnits
-  if (!mayBeReached && !isReached(quantity, before)) position.flowsComplete = false
+  const estimated = quantity > before ? position.unitsBought : position.unitsSold
+  if (!isReached(quantity, before) && !mayExplain(estimated, Math.abs(quantity - before)))
+    position.flowsComplete = false
   if (isOpeningBaseline(entry) && !isReached(quantity, before)) {
     position.unexplainedUntil = entry.date
     if (quantity < before) position.salesMissingUntil = entry.date
   }
-  position.buysWithoutUnits = false
-  position.salesWithoutUnits = false
+  position.unitsBought = 0
+  position.unitsSold = 0
   position.quantity = quantity
   position.quantityBaselineDate = entry.date
   position.missing = 0

@@ -253,6 +253,7 @@ test.each<[story: string, trades: () => Entry[], isComplete: boolean]>([
   ['a sale explains fewer units', () => [buy(120, 1200), amountOnly(sell(0, 240))], true],
   ["a sale doesn't explain more units", () => [buy(60, 600), amountOnly(sell(0, 240))], false],
   ["a purchase doesn't explain fewer units", () => [buy(120, 1200), amountOnly(buy(0, 90))], false],
+  ["a small purchase doesn't explain many more units", () => [buy(60, 600), amountOnly(buy(0, 90))], false],
   ['a purchase explains only the next quantity', () => [amountOnly(buy(0, 900)), openingBaseline(90)], false],
   [
     'a later purchase explains a later quantity',

@@ -63,7 +63,7 @@ function applyEntry(
   until: string,
 ) {
   position.quantity *= growth(market, last, until)
-  if (entry.is_simple) return applyAmountOnly(position, entry)
+  if (entry.is_simple) return applyAmountOnly(position, entry, market)
   position.firstDate ??= entry.date
   const soldOutOn = position.quantity ? undefined : position.clearedDate
   effects[entry.type]?.(position, isBaseline(entry) ? withUnseenIncome(entry, market, until) : entry, market)

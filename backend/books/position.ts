@@ -63,10 +63,13 @@ export interface Position extends ProfitBasis {
   /** The same, but only if the trades before it add up to more than its quantity. */
   salesMissingUntil?: string
   flows: CashFlow[]
-  /** For some purchases since the last baseline of the quantity, only the amount is known, not the units. */
-  buysWithoutUnits: boolean
+  /**
+   * For some purchases since the last baseline of the quantity, only the amount is known. This is about how many units
+   * they brought, at the price of the day.
+   */
+  unitsBought: number
   /** The same for sales. */
-  salesWithoutUnits: boolean
+  unitsSold: number
   /** The cash flows explain the whole holding, so that an annual return can be calculated from them. */
   flowsComplete: boolean
   sold: boolean
@@ -109,8 +112,8 @@ export function emptyPosition(): Position {
     enteredWith: zeroMoney(),
     corrected: false,
     flows: [],
-    buysWithoutUnits: false,
-    salesWithoutUnits: false,
+    unitsBought: 0,
+    unitsSold: 0,
     flowsComplete: true,
     sold: false,
     missing: 0,
