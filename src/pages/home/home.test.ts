@@ -245,6 +245,7 @@ test('a new device gets the display currency from the backend, and then remember
 })
 
 test("amounts aren't hidden at each start because the device's former user chose so", async () => {
+  expectConsole('[App]', '[Analytics]')
   const user = useUserStore()
   user.setHideByDefault(true)
   user.setHideAssets(false)

@@ -10,6 +10,7 @@ import { navigateTo, pressBack, switchTab } from '@/platform/pages'
 import { simulatedHost } from '@/platform/simulatedHost'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
+import { expectConsole } from '../../../tests/expectConsole'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
 import { currentLocation, openPage, press } from '../../../tests/openPage'
 import Login from './login.vue'
@@ -128,6 +129,7 @@ test("doesn't navigate if the user has left the page right after signing in", as
 })
 
 test('closes all sign-in pages if a link has opened a second one', async () => {
+  expectConsole('[pnlColor]')
   await open()
   await navigateTo('pages/login/login')
   await vi.advanceTimersByTimeAsync(1000)
