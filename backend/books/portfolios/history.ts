@@ -50,7 +50,8 @@ function stateByDate({ book, today }: Account, holding: Holding): (date: string)
     if (!growth && priced && days[priced - 1]! >= changedOn) {
       const last = priced - 1
       const held = quantity[last]!
-      if (days[last] === day)
+      // In CNY, the value is the same until the next price.
+      if (days[last] === day || holding.original_currency === 'CNY')
         return { quantity: held, value: { own: value.own[last]!, cny: value.cny[last]! } }
       return { quantity: held, value: toMoney(date, held * priceOn(instrument!, date)) }
     }
