@@ -5,7 +5,7 @@ import type { Account } from '../accounts/account'
 import { fail } from '../input/apiError'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
-import { latestQuote } from '../market/prices'
+import { isMoneyMarketFund, latestQuote, priceOn } from '../market/prices'
 import type { Holding } from '../schema/assets'
 import type { DayWorth } from '../schema/insurance'
 import type { Book } from './book'
@@ -44,21 +44,22 @@ function trendDates(from: string, to: string, points: number): string[] {
 function valuesOn(book: Book, holding: Holding, dates: string[], since: string): number[] {
   const { steps, value } = book.valuation(holding)
   const instrument = findInstrument(holding.system_asset_id)
-  const market = instrument && marketOf(instrument, instrument.currency)
-  const published = instrument ? latestQuote(instrument, dates.at(-1)!).date : ''
+  const currency = instrument?.currency ?? holding.original_currency
+  // Money-market funds pay income in units. That of the last days isn't published yet, so today's value excludes it.
+  const growth = instrument && isMoneyMarketFund(instrument) && marketOf(instrument, currency).growth
+  const published = growth ? latestQuote(instrument, dates.at(-1)!).date : ''
   let next = 0
   return dates.map((date, index) => {
     if (index === dates.length - 1) return value.cny
+    if (date < since) return 0
     while (next < steps.length && steps[next]!.date <= date) next++
     const step = steps[next - 1]
-    if (!step || date < since) return 0
-    if (!market) return round(step.quantity * exchangeRate(holding.original_currency, date), 2)
     // Entries before the opening baseline may give a negative quantity.
-    if (step.quantity <= 0) return 0
-    // The income of the last days isn't published yet, so today's value excludes it.
+    if (!step || (instrument && step.quantity <= 0)) return 0
+    const price = instrument ? priceOn(instrument, date) : 1
     const until = date < published ? date : published
-    const factor = step.date < until ? market.growth(step.date, until) : 1
-    return round(market.valueOn(date, step.quantity * factor).cny, 2)
+    const factor = growth && step.date < until ? growth(step.date, until) : 1
+    return round(step.quantity * factor * price * exchangeRate(currency, date), 2)
   })
 }
 
@@ -99,7 +100,8 @@ export function trendParts(account: Account, withEarlier: boolean): TrendPart[] 
   const holdingsSince = new Map<string, string>()
   const parts: TrendPart[] = []
   const holdings = book.holdings()
-  const [start = ''] = withEarlier ? [] : holdings.map(({ create_time }) => dayInChina(create_time)).sort()
+  const [firstAdded] = withEarlier ? [] : holdings.map(({ create_time }) => create_time).sort()
+  const start = firstAdded ? dayInChina(firstAdded) : ''
   for (const holding of holdings) {
     const first = firstCounted(book.valuation(holding), withEarlier)
     if (!first) continue

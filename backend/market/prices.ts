@@ -38,7 +38,7 @@ export function logGrowth(instrument: Instrument, day: number): number {
   return drift + instrument.volatility * (0.55 * together + 0.75 * since(leaderOf(instrument).seed))
 }
 
-/** The closing price or net asset value of a trading day. */
+/** The closing price or net asset value of a day, or of the last trading day before it. */
 function close(instrument: Instrument, day: number): number {
   if (isMoneyMarketFund(instrument)) return 1
   // A price from a weekend belongs to the last trading day.
@@ -48,8 +48,9 @@ function close(instrument: Instrument, day: number): number {
   if (!ofInstrument) closes.set(instrument.id, (ofInstrument = new Map()))
   let price = ofInstrument.get(day)
   if (price === undefined) {
+    const growth = logGrowth(instrument, tradingDayUpTo(instrument.market, day))
     price = Math.max(
-      round(instrument.price * Math.exp(logGrowth(instrument, day)), decimals(instrument)),
+      round(instrument.price * Math.exp(growth), decimals(instrument)),
       10 ** -decimals(instrument),
     )
     ofInstrument.set(day, price)
@@ -58,9 +59,7 @@ function close(instrument: Instrument, day: number): number {
 }
 
 /** The price on a date, or on the last trading day before it. */
-export function priceOn(instrument: Instrument, date: string): number {
-  return close(instrument, tradingDayUpTo(instrument.market, toDay(date)))
-}
+export const priceOn = (instrument: Instrument, date: string): number => close(instrument, toDay(date))
 
 /** Net asset values are published a day later, and New York closes when it is the next day in China. */
 const daysLate = ({ exchangeTraded, market }: Instrument) => (exchangeTraded && market !== 'us' ? 0 : 1)
