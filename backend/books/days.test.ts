@@ -247,10 +247,17 @@ test('only the cumulative profit of a custom asset remains after everything was 
   await record(deposit, { type: 'sell', original_amount: 5000 })
   expect(await total()).toMatchObject({ total_pnl: 2000, return_rate: 0.25, cumulative_pnl: 3000 })
   setDay('2026-03-03')
+  await ask('PATCH', `/assets/${deposit.id}`, { cumulative_pnl_original: 3100 })
   await record(deposit, { original_amount: 700, date: '2026-03-03' })
-  expect(await total()).toMatchObject({ total_pnl: 2000, cumulative_pnl: 3000 })
+  expect(await total()).toMatchObject({ total_pnl: 2000, cumulative_pnl: 3100 })
+  // The next withdrawal is recorded before its date.
+  await record(deposit, { type: 'sell', original_amount: 700, date: '2026-03-05' })
+  setDay('2026-03-04')
   await ask('PATCH', `/assets/${deposit.id}`, { manual_holding_pnl_original: 5 })
-  expect(await total()).toMatchObject({ total_pnl: 2005, cumulative_pnl: 3000 })
+  expect(await total()).toMatchObject({ total_pnl: 2005, cumulative_pnl: 3100 })
+  setDay('2026-03-06')
+  await record(deposit, { original_amount: 700, date: '2026-03-06' })
+  expect(await total()).toMatchObject({ total_pnl: 2000, cumulative_pnl: 3100 })
 })
 
 test("a custom asset's profits can be switched off, until the user states them again", async () => {

@@ -318,10 +318,13 @@ function manualProfits(holding: Holding, entries: Entry[], steps: Valuation['ste
   const held = withdrawal ? entries.slice(entries.indexOf(withdrawal) + 1) : entries
   const position = held.findLast(({ told_profits: profits }) => profits?.position !== undefined)
   const cumulative = entries.findLast(({ told_profits: profits }) => profits?.cumulative !== undefined)
-  const { manual_pnl_updated_at: since } = holding
+  const { manual_pnl_updated_at: since, manual_cumulative_updated_at: cumulativeSince } = holding
   const isOver =
-    withdrawal && since && dayInChina(since) <= withdrawal.date && since <= (withdrawal.create_time ?? '')
-  const dates = [position?.date, cumulative?.date, since && dayInChina(since)].filter(Boolean)
+    withdrawal &&
+    since &&
+    [dayInChina(since), since].join() <= [withdrawal.date, withdrawal.create_time].join()
+  const stated = [since, cumulativeSince].map((time) => time && dayInChina(time))
+  const dates = [position?.date, cumulative?.date, ...stated].filter(Boolean)
   return {
     position: position?.told_profits?.position ?? (isOver ? null : holding.manual_holding_pnl_original),
     cumulative: cumulative?.told_profits?.cumulative ?? holding.manual_cumulative_pnl_original,

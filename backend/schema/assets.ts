@@ -52,7 +52,9 @@ export interface Holding {
   former_terms?: InterestTerm[]
   manual_holding_pnl_original: number | null
   manual_cumulative_pnl_original: number | null
+  /** When the user entered the position profit. */
   manual_pnl_updated_at: string | null
+  manual_cumulative_updated_at?: string
 
   /** The index to which the user assigned the holding; "" for none. If missing, the index that the fund tracks. */
   index_code?: string

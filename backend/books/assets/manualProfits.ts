@@ -34,10 +34,13 @@ export function saveManualProfits(account: Account, id: string, body: Body): Par
     const others = Object.entries(entry.told_profits).filter(([name]) => !(name in profits))
     book.saveEntry({ ...entry, told_profits: Object.fromEntries(others) })
   }
+  const now = clock.now().toISOString()
   return {
     ...shown,
-    ...(position !== undefined && { manual_holding_pnl_original: position }),
-    ...(cumulative !== undefined && { manual_cumulative_pnl_original: cumulative }),
-    manual_pnl_updated_at: clock.now().toISOString(),
+    ...(position !== undefined && { manual_holding_pnl_original: position, manual_pnl_updated_at: now }),
+    ...(cumulative !== undefined && {
+      manual_cumulative_pnl_original: cumulative,
+      manual_cumulative_updated_at: now,
+    }),
   }
 }
