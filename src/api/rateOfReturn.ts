@@ -28,7 +28,8 @@ export function rateOfReturn(days: InvestedDay[]): number | null {
   let fall = 0
   for (const { before, opening, profit } of days) {
     capital += opening - gained
-    if (before) most = Math.max(most, before - gained)
+    // Not `opening`: the purchases may be paid with a sale of the same day.
+    most = Math.max(most, before - gained, opening - before - gained)
     gained += profit
     // The value of less than 1, a remainder, may double by rounding.
     if (opening >= 1) level *= 1 + profit / opening
