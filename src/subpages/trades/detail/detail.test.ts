@@ -5,7 +5,7 @@ import { createAsset, getAsset, updateAsset, type Asset } from '@/api/assets'
 import { searchInstruments } from '@/api/catalogue'
 import { getDividendAnalysis } from '@/api/dividends'
 import { createPortfolio } from '@/api/portfolios'
-import { createTransaction, getTransaction, getTransactions } from '@/api/trades'
+import { createTransaction, getTransaction, getTransactions, updateTransaction } from '@/api/trades'
 import DatePicker from '@/components/controls/date-picker/date-picker.vue'
 import { openLayers } from '@/platform/dialogs'
 import { buildTransactionPayload } from '@/services/trades/transactionPayload'
@@ -83,6 +83,20 @@ test('corrects a Hong Kong Connect purchase in CNY, and includes the fee in its 
   await settle()
   expect(await call(getTransaction, { id })).toMatchObject({ amount: 500, fee: 20, quantity: 100 })
   expect((await call(getAsset, { id: asset.id })).position_cost! - before).toBeCloseTo(8, 1)
+})
+
+test('saves the typed amounts in CNY although another device has changed the exchange rate meanwhile', async () => {
+  const asset = await createHolding('09826', { is_hk_connect: true, first_tx_amount: 480 })
+  const note = { hkConnect: true, hkTradeAmount: 480, hkFee: 12, price: 6, quantity: 10 }
+  const { id } = await call(createTransaction, {
+    body: buildTransactionPayload({ asset, type: 'buy', date: '2026-03-02', ...note }),
+  })
+  await edit(id)
+  await call(updateTransaction, { id, body: { quantity: 100, settlement_currency: 'CNY' } })
+  await input('费用').setValue('20')
+  await press('保存')
+  await settle()
+  expect(await call(getTransaction, { id })).toMatchObject({ amount: 500, fee: 20 })
 })
 
 test.each<[string, boolean, string[]]>([

@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import type { DividendMode } from '@/api/assets'
 import { readCorrection, writeCorrection } from '@/api/corrections'
-import type { TransactionDetail, TransactionType } from '@/api/trades'
+import { getTransaction, type TransactionDetail, type TransactionType } from '@/api/trades'
 import { useDividendTaxCalc } from '@/components/trades/useDividendTaxCalc'
 import { useTrade } from '@/components/trades/useTrade'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
@@ -9,6 +9,7 @@ import { positiveText } from '@/services/trades/dividend'
 import { figureText } from '@/services/trades/trade'
 import { reinvestMismatch, storedTrade, type TradeEdit } from '@/services/trades/tradeEdit'
 import { grossAmountIn } from '@/services/trades/tradeMoney'
+import { call } from '@/utils/call'
 import { numberOrZero } from '@/utils/numberInput'
 
 /** The form that corrects a stored transaction. */
@@ -88,6 +89,9 @@ export function useTradeEdit(entry: TransactionDetail) {
     /** Returns the stored exchange rate, or else looks it up. */
     async findRate(): Promise<number | null> {
       if (!isHkConnect) return 1
+      // The rate may have changed since the form was opened: by another device, or by a save without a response.
+      const { exchange_rate } = await call(getTransaction, { id: entry.id })
+      if (exchange_rate) return exchange_rate
       if (!rate.value) await trade.exchange.reload()
       return rate.value
     },
