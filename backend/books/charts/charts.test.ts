@@ -242,6 +242,8 @@ test('a renamed tag keeps its target', async () => {
     '现金类.存 1.5 年': 10,
     '黄金类.养老': 5,
     '养老.现金类': 1,
+    // From when the chart had a third level.
+    '现金类.养老.低风险': 2,
   }
   const advanced_config = { hierarchy: hierarchy('asset_category', id), targets }
   await ask('POST', '/analysis/charts', { ...draft, chart_type: 'allocation_tree', advanced_config })
@@ -252,6 +254,7 @@ test('a renamed tag keeps its target', async () => {
     '现金类.存 18 个月': 10,
     '黄金类.买房': 5,
     '养老.现金类': 1,
+    '现金类.买房.低风险': 2,
   })
 })
 

@@ -144,7 +144,7 @@ export function renameTargets(account: Account, tagTypeId: string, newNames: Map
     if (!targets || level < 0) continue
     const knownNames = hierarchy.map(({ tag_type_id }) => namesOf.get(tag_type_id) ?? [])
     const renamed = Object.entries(targets).map(([key, target]) => {
-      const names = namesIn(key, knownNames) ?? []
+      const names = namesIn(key, knownNames) ?? key.split('.')
       const newName = newNames.get(names[level]!)
       return [newName ? targetKey(names.toSpliced(level, 1, newName)) : key, target] as const
     })
@@ -153,7 +153,10 @@ export function renameTargets(account: Account, tagTypeId: string, newNames: Map
   }
 }
 
-/** The names in a target's key. They may contain dots themselves, so the names on each level must be known. */
+/**
+ * The names in a target's key. They may contain dots themselves, so the names on each level must be known. Undefined for
+ * a key with former levels or deleted tags.
+ */
 function namesIn(key: string, [names = [], ...below]: string[][]): string[] | undefined {
   if (!below.length) return names.includes(key) ? [key] : undefined
   for (const name of names) {
