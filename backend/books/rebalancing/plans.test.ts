@@ -200,6 +200,20 @@ test('a plan keeps its other levels when the tag type of one level is deleted', 
   expect(planNodeAssets(account, id, '现金类')).toHaveLength(1)
 })
 
+test('a category keeps its whole target without a deleted level, even if parts of it were set on another level', () => {
+  const values = ['核心', '卫星'].map((value) => ({ id: value, value }))
+  account.put('tag_types', 'use', { id: 'use', name: '用途', values })
+  const byUse: PlanLevel = { source: 'user', field: null, tag_type_id: 'use', name: '用途' }
+  const targets = { '股票类.核心': 30, '股票类.卫星.A股': 20, '债券类.核心.A股': 40 }
+  const id = planOf([byClass, byUse, byMarket], { targets })
+  account.remove('tag_types', 'use')
+  expect(nodesOf(id).map(([path, , target]) => [path, target])).toEqual([
+    ['股票类', 50],
+    ['债券类', 40],
+    ['债券类.A股', 40],
+  ])
+})
+
 test('a plan for portfolios with a tag includes no portfolio after the tag was deleted', () => {
   account.put('tag_types', 'owner', { id: 'owner', name: '归属', values: [{ id: 'me', value: '我' }] })
   const tags = [{ tagTypeId: 'owner', tagValueId: 'me' }]

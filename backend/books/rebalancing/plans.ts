@@ -32,13 +32,20 @@ export function requireRebalancePlan(account: Account, id: string): StoredRebala
   return { ...plan, scope, ...withoutLevels(plan, exists) }
 }
 
-/** Adds up the targets of categories that only differed on the removed levels. */
+/**
+ * Adds up the targets of categories that only differed on the removed levels. If some were set on a category and others
+ * on its subcategories, the category gets all of them.
+ */
 function withoutLevels({ hierarchy, targets }: StoredRebalancePlan, exists: boolean[]) {
   const remaining = <Part>(parts: Part[]) => parts.filter((_, index) => exists[index])
+  const shares = Object.entries(targets)
+    .map(([path, target]) => ({ path: remaining(path.split('.')).join('.'), target }))
+    .filter(({ path }) => path)
+    .sort((one, other) => one.path.length - other.path.length)
   const merged: PlanTargets = {}
-  for (const [path, target] of Object.entries(targets)) {
-    const rest = remaining(path.split('.')).join('.')
-    if (rest) merged[rest] = sum([merged[rest], target])
+  for (const { path, target } of shares) {
+    const category = Object.keys(merged).find((above) => `${path}.`.startsWith(`${above}.`)) ?? path
+    merged[category] = sum([merged[category], target])
   }
   return { hierarchy: remaining(hierarchy), targets: merged }
 }
