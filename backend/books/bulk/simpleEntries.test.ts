@@ -72,8 +72,7 @@ test.each([
   ['one of several purchases', 600, buy('2026-03-02', 400)],
 ])(
   'a purchase recorded after the opening quantity is added to it, also if %s is imported later',
-  (...row) => {
-    const [, quantity, older] = row
+  (_, quantity, older) => {
     const purchase = { asset_id: fund.id, type: 'buy', date: today, quantity, original_amount: 2 * quantity }
     recordEntry(account, readEntry(account, purchase), {})
     batch([older])

@@ -169,15 +169,22 @@ test('a dividend that is recorded on a Saturday counts as income of the next Mon
   expect(sum([monday(), -before])).toBe(100)
 })
 
+/** Opens an account whose user added a holding on 2 March, and stated its cost and profit on 10 March. */
+function openWithStatedProfit(system_asset_id: string) {
+  let day = '2026-03-02'
+  const own = openTestAccount(() => day)
+  const holding = createHolding(own, { portfolio_id: 'p', system_asset_id, quantity: 1000 })
+  const goTo = (date: string) => void (day = date)
+  goTo('2026-03-10')
+  alignHolding(own, holding, { original_cost_price: 1, cumulative_pnl_original: 5000 })
+  return { own, holding, goTo }
+}
+
 test.each(['holding', 'cumulative'] as const)(
   'a %s profit that becomes known later causes no jump in the trend',
   (metric) => {
-    let day = '2026-03-02'
-    const own = openTestAccount(() => day)
-    const share = createHolding(own, { portfolio_id: 'p', system_asset_id: 'a-609101', quantity: 1000 })
-    day = '2026-03-10'
-    alignHolding(own, share, { original_cost_price: 5, cumulative_pnl_original: 5000 })
-    day = '2026-03-13'
+    const { own, goTo } = openWithStatedProfit('a-609101')
+    goTo('2026-03-13')
     const { data } = profitTrend(own, { range: '1m', metric }).series[0]!
     const values = data.map(Number)
     const brought = profitMonth(own, { year: 2026, month: 3 }).days.map(({ pnl }) => pnl!)
@@ -193,15 +200,11 @@ test.each(['holding', 'cumulative'] as const)(
 test.each(['holding', 'cumulative'] as const)(
   'an earlier purchase that explains only a part of the opening quantity adds no days to the trend of the %s profit',
   (metric) => {
-    let day = '2026-03-02'
-    const own = openTestAccount(() => day)
-    const share = createHolding(own, { portfolio_id: 'p', system_asset_id: 'a-609101', quantity: 1000 })
-    day = '2026-03-10'
-    alignHolding(own, share, { original_cost_price: 5, cumulative_pnl_original: 5000 })
+    const { own, holding } = openWithStatedProfit('a-609101')
     const trend = () => profitTrend(own, { range: 'all', metric })
     const before = trend()
     const buy = (quantity: number) => {
-      const bought = { asset_id: share.id, type: 'buy', date: '2026-02-03', quantity }
+      const bought = { asset_id: holding.id, type: 'buy', date: '2026-02-03', quantity }
       recordEntry(own, readEntry(own, { ...bought, original_amount: 10 * quantity }), {})
     }
     buy(600)
@@ -214,15 +217,11 @@ test.each(['holding', 'cumulative'] as const)(
 test.each(['holding', 'cumulative'] as const)(
   "a fund's %s profit counts in the trend as soon as the user states it",
   (metric) => {
-    let day = '2026-03-02'
-    const own = openTestAccount(() => day)
-    const fund = createHolding(own, { portfolio_id: 'p', system_asset_id: 'a-980101-otc', quantity: 1000 })
-    day = '2026-03-10'
-    alignHolding(own, fund, { original_cost_price: 1, cumulative_pnl_original: 5000 })
+    const { own, goTo } = openWithStatedProfit('a-980101-otc')
     const course = () => profitTrend(own, { range: 'all', metric }).series[0]!.data
     const stated = course()
     expect(stated.at(-1)).toBeGreaterThan(0)
-    day = '2026-03-11'
+    goTo('2026-03-11')
     expect(course().slice(0, stated.length)).toEqual(stated)
   },
 )
