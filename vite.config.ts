@@ -33,7 +33,7 @@ export default defineConfig(() => {
       testTimeout: 60_000,
       hookTimeout: 60_000,
       pool: 'threads',
-      // Never a single one: Vitest would no longer isolate the files of `vmThreads`.
+      // Never a single worker: Vitest would no longer isolate the files of `vmThreads`.
       maxWorkers: availableParallelism() < 4 ? 2 : undefined,
       execArgv,
       projects: [

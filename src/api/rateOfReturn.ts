@@ -31,7 +31,7 @@ export function rateOfReturn(days: InvestedDay[]): number | null {
     // Not `opening`: the purchases may be paid with a sale of the same day.
     most = Math.max(most, before - gained, opening - before - gained)
     gained += profit
-    // The value of less than 1, a remainder, may double by rounding.
+    // A remainder worth less than 1 may double by rounding.
     if (opening >= 1) level *= 1 + profit / opening
     lowest = Math.min(lowest, level)
     highest = Math.max(highest, level)

@@ -182,8 +182,8 @@ function inChronologicalOrder(entries: Entry[], times: Map<Entry, string>): Entr
 
 /**
  * The opening quantity of a holding may already include trades of the same day, e.g. if the user imports a statement
- * afterwards. If all trades add up to exactly that quantity, those of the day are booked before it. As older trades may
- * be imported later, they are marked until then. A trade that was recorded alone came after the opening.
+ * afterwards. If all trades add up to exactly that quantity, those of the day are booked before it. Until then, they are
+ * marked, as older trades may be imported later. A trade that was recorded on its own, not in a batch, came afterwards.
  */
 function bookBeforeOpening({ book }: Account, holding: Holding, added: Entry[]): Entry[] {
   const recorded = book.entries(holding.id)

@@ -44,7 +44,7 @@ export function usePendingVersion({ allowSignedOut = false } = {}) {
     return response && ((response.has_update && response.version_info) || null)
   })
 
-  /** What was published about the version in use; in browsers that is always the latest. */
+  /** The published information about the version in use; in browsers that is always the latest. */
   const current = computed(() => {
     const { current_version_info: own, latest_version_info: latest } = check.data.value ?? {}
     return (isInstalledApp() ? own : latest) ?? null

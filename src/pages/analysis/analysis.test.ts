@@ -115,7 +115,7 @@ test('opens the last view, or once the one that another page requests', async ()
 })
 
 test.each([
-  { when: 'on New Year', missing: 'range=ytd', all: /收益趋势持仓累计(?!暂无趋势数据)/ },
+  { when: "on New Year's Day", missing: 'range=ytd', all: /收益趋势持仓累计(?!暂无趋势数据)/ },
   { when: 'on the day of the first asset', missing: 'range=', all: /有了新的价格后，收益走势会显示在这里/ },
 ])('offers the whole trend if the chosen period has no prices yet, e.g. $when', async ({ missing, all }) => {
   setTransport((request) =>
