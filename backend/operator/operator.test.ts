@@ -114,7 +114,7 @@ test("a task isn't blocked by a former run whose end couldn't be stored, e.g. on
   expect(() => tasks.trigger('clean_up')).toThrow('该任务正在执行中')
   tasks.runDue()
   tasks.trigger('clean_up')
-  expect(runsOf(context).at(-1)).toMatchObject({ status: 'failed', result_summary: '磁盘已满，任务没有完成' })
+  expect(runsOf(context).at(-1)).toMatchObject({ status: 'failed', result_summary: '执行结果没能保存' })
   tasks.close()
 })
 

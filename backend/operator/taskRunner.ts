@@ -109,9 +109,9 @@ export function createTaskRunner(context: Context): TaskRunner {
       })),
     trigger: (name) => queue(name, '手动触发'),
     runDue() {
-      // While the disk was full, the end of a run couldn't be stored.
+      // The end of these runs couldn't be stored, e.g. because the disk was full.
       const isLeft = ({ status }: StoredRun) => status === 'running' && !isWorking
-      for (const run of runsOf(context).filter(isLeft)) finishRun(run, 'failed', '磁盘已满，任务没有完成')
+      for (const run of runsOf(context).filter(isLeft)) finishRun(run, 'failed', '执行结果没能保存')
       const runs = runsOf(context)
       const now = context.clock.now()
       for (const { name, schedule } of tasks) {
