@@ -13,8 +13,8 @@ const appFolder = APP_FOLDER || 'dist'
 const isAppBuilt = existsSync(`${appFolder}/index.html`)
 const port = Number(PORT || 8000)
 if (!Number.isInteger(port) || port < 1 || port > 65535) stop(`PORT is "${PORT}"; it must be a port number.`)
-// The sign-in page takes no other codes.
-if (LOGIN_CODE && !/^\S{4,6}$/.test(LOGIN_CODE))
+// The sign-in page takes no shorter or longer codes, and phones show a numeric keyboard for them.
+if (LOGIN_CODE && !/^\d{4,6}$/.test(LOGIN_CODE))
   stop(`LOGIN_CODE is "${LOGIN_CODE}"; it must have 4 to 6 digits.`)
 if (APP_TODAY && !isDate(APP_TODAY)) stop(`APP_TODAY is "${APP_TODAY}"; write 2026-03-02.`)
 if (APP_FOLDER && !isAppBuilt) stop(`APP_FOLDER is "${APP_FOLDER}"; there is no built app.`)
