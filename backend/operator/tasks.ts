@@ -26,8 +26,8 @@ export interface Task extends Pick<AdminTask, 'name' | 'display_name' | 'descrip
 }
 
 /**
- * Runs the work for one user after the other, and returns the sum of the results. If it fails for some users, throws
- * after the others.
+ * Runs the work for one user after the other, and returns the sum of the results. If the work fails for some users,
+ * throws after the last one.
  */
 async function forEachUser(
   { store, accountOf }: Context,

@@ -39,7 +39,7 @@ export function createPictureReader(): PictureReader {
       for (const [id, resolve] of waiting) resolve({ id, problem })
     }
     child.on('exit', () => end('The reader has ended.'))
-    // It may be impossible to start, e.g. after an update of Node.js.
+    // Starting the process may fail, e.g. after an update of Node.js.
     child.on('error', ({ message }) => end(message))
     return child
   }

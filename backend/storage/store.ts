@@ -106,7 +106,7 @@ export function openStore(file: string): Store {
   function emptyLog() {
     if (database.inTransaction) return
     try {
-      // Another program may be reading the file for long. Requests mustn't wait for it.
+      // Requests mustn't wait for another program that reads the file.
       database.exec('PRAGMA busy_timeout = 0')
       database.exec('PRAGMA wal_checkpoint(TRUNCATE)')
       isLogLeft = false
