@@ -1,6 +1,7 @@
 import type { DividendMode } from '../../src/api/assets'
 import type { CashLinkMode } from '../../src/api/cash'
 import type { TagChoice } from '../../src/api/tags'
+import type { Entry } from './trades'
 
 interface InterestTerm {
   until: string
@@ -31,8 +32,8 @@ export interface Holding {
   dividend_auto_record: boolean
   /** Automatic booking ignores dividends paid up to this date. */
   dividends_settled_until?: string
-  /** The ex-dividend dates of automatic dividends that were deleted because no units were held then. */
-  deleted_dividends?: string[]
+  /** Automatic dividends that were deleted because no units were held then. */
+  deleted_dividends?: Entry[]
   linked_asset_id: string | null
   cash_link_mode: Exclude<CashLinkMode, 'asset'>
   tags: TagChoice[]

@@ -107,22 +107,23 @@ export function correctDividends(account: Account): void {
 
 /** Books deleted dividends again if units were held after all, e.g. because the user had entered a wrong date. */
 function bookAgain(account: Account, holding: Holding) {
-  const { deleted_dividends: deleted = [], dividend_auto_record } = holding
-  const instrument = pricedInstrument(holding)
-  const isHeld = (exDate: string) => heldBefore(account.book.valuation(holding).steps, exDate) > 0
+  const { deleted_dividends: deleted = [] } = holding
+  const isHeld = ({ date }: Entry) => heldBefore(account.book.valuation(holding).steps, date) > 0
   const held = deleted.filter(isHeld)
-  if (!instrument || !dividend_auto_record || !held.length) return
-  const changed = { ...holding, deleted_dividends: deleted.filter((exDate) => !held.includes(exDate)) }
+  if (!held.length) return
+  const changed = { ...holding, deleted_dividends: deleted.filter((entry) => !held.includes(entry)) }
   account.book.saveHolding(changed)
-  for (const exDate of held)
-    for (const event of dividendsBetween(instrument, exDate, exDate)) bookOnce(account, changed, event)
+  for (const entry of held) {
+    const dividend = holdingDividends(account, changed).find(({ id }) => id === entry.dividend_id)
+    if (dividend && !dividend.entry) bookLike(account, dividend, entry)
+  }
 }
 
 /** Deletes a dividend for which no units were held. */
-function deleteDividend(account: Account, { id, asset_id, date }: Entry) {
-  removeEntry(account, id)
-  const holding = requireHolding(account, asset_id)
-  const deleted_dividends = [...(holding.deleted_dividends ?? []), date]
+function deleteDividend(account: Account, entry: Entry) {
+  removeEntry(account, entry.id)
+  const holding = requireHolding(account, entry.asset_id)
+  const deleted_dividends = [...(holding.deleted_dividends ?? []), entry]
   account.book.saveHolding({ ...holding, deleted_dividends })
 }
 
@@ -130,10 +131,19 @@ function correctDividend(account: Account, before: Entry) {
   const dividend = findOutdated(account, before)
   if (!dividend) return
   if (!dividend.quantity) return deleteDividend(account, before)
-  const mode = before.sub_type === 'reinvest' ? 'reinvest' : 'cash'
-  const booking = { before, mode, remark: before.remark, funding: paidInto(before) ?? {} } as const
   // If the new amount can't be booked, e.g. because it is 0, keep the old one and don't try again.
-  if (!bookAmount(account, dividend, booking)) account.book.saveEntry({ ...before, is_automatic: undefined })
+  if (!bookLike(account, dividend, before)) account.book.saveEntry({ ...before, is_automatic: undefined })
+}
+
+/** Books the calculated amount in the same way as before, e.g. into the same account. */
+function bookLike(account: Account, dividend: HoldingDividend, before: Entry): Entry | undefined {
+  const mode = before.sub_type === 'reinvest' ? 'reinvest' : 'cash'
+  return bookAmount(account, dividend, {
+    before,
+    mode,
+    remark: before.remark,
+    funding: paidInto(before) ?? {},
+  })
 }
 
 function notify(account: Account, holding: Holding, entry: Entry, paidOn: string) {

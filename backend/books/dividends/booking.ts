@@ -10,7 +10,7 @@ import type { HoldingDividend } from './matching'
 
 export interface DividendBooking {
   dividend: Pick<HoldingDividend, 'id' | 'holding' | 'exDate'>
-  /** The existing transaction, which keeps its date. */
+  /** The existing or deleted transaction, which keeps its id and date. */
   before?: Entry
   mode: DividendMode
   /** Before tax. */
@@ -50,7 +50,7 @@ export function bookDividend(account: Account, booking: DividendBooking): Entry 
   const draft: Entry = { ...read, is_automatic: isAutomatic }
   if (!before) return recordEntry(account, draft, funding)
   const { id, create_time } = before
-  removeEntry(account, id)
+  if (account.book.entry(id)) removeEntry(account, id)
   const paid_into = isCash ? undefined : paidInto(before)
   return recordEntry(account, { ...draft, id, create_time, paid_into }, funding)
 }

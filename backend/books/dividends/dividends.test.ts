@@ -207,20 +207,23 @@ test('an automatically recorded dividend follows corrections of earlier trades, 
   expect(await paid()).toEqual({ due: 500, cash: 500, entries: [[id, 500]] })
 })
 
-test('deletes an automatic dividend if no units were held after all, and records it again if they were', async () => {
+test('deletes an automatic dividend if no units were held after all, and restores it if they were', async () => {
   const { buy } = await open('2026-05-04')
   const bank = await buy('a-609101', 1000)
-  const preference = { dividend_mode: 'cash', dividend_auto_record: true }
-  await ask('PUT', `/assets/${bank.id}/dividend-preference`, preference)
+  const prefer = (dividend_mode: string, dividend_auto_record: boolean) =>
+    ask('PUT', `/assets/${bank.id}/dividend-preference`, { dividend_mode, dividend_auto_record })
+  await prefer('cash', true)
   setDay('2026-08-03')
-  const [{ date, amount }] = (await ledger()) as [Transaction]
+  const recorded = await ledger()
+  expect(recorded).toHaveLength(1)
   const [purchase] = await get<Transaction[]>(`/transactions/?asset_id=${bank.id}&type=buy`)
   await ask('PUT', `/transactions/${purchase!.id}`, { date: '2026-07-01' })
   expect(await ledger()).toEqual([])
-  // The date was a mistake.
+  // The date was a mistake. Another preference only applies to later dividends.
+  await prefer('reinvest', false)
   await ask('PUT', `/transactions/${purchase!.id}`, { date: '2026-05-04' })
-  expect(await ledger()).toMatchObject([{ date, amount }])
-  await ask('DELETE', `/transactions/${(await ledger())[0]!.id}`)
+  expect(await ledger()).toEqual(recorded)
+  await ask('DELETE', `/transactions/${recorded[0]!.id}`)
   expect(await ledger()).toEqual([])
 })
 
