@@ -11,7 +11,7 @@ export interface Entry extends Transaction {
   liability_id?: string
   /** The dividend that the transaction records. Null if unknown; missing if recorded before dividends had ids. */
   dividend_id?: string | null
-  /** Booked by the app and not edited since, so the dividend follows corrections of earlier trades. */
+  /** Booked by the app, with the same date and figures since, so that it follows corrections of earlier trades. */
   is_automatic?: true
   /** Imported for the day on which the holding was added, so the opening quantity may include it. */
   may_be_in_opening?: true

@@ -183,7 +183,7 @@ test('records dividends that are paid after this was switched on automatically, 
   expect(await ledger()).toHaveLength(1)
 })
 
-test('an automatically recorded dividend follows corrections of earlier trades, until the user edits it', async () => {
+test('an automatically recorded dividend follows corrections of earlier trades, until the user corrects it', async () => {
   const { buy } = await open('2026-05-04')
   await get('/cash/accounts?ensure=true&currency=CNY')
   await ask('PUT', '/cash/settings', { link_mode: 'auto' })
@@ -197,6 +197,7 @@ test('an automatically recorded dividend follows corrections of earlier trades, 
     const { this_year_earned: due } = await get<DividendAnalysis>(`${dividends}/`)
     return { due, cash: cash!.balance, entries: (await ledger()).map((entry) => [entry.id, entry.amount]) }
   }
+  await ask('PUT', `/transactions/${id}`, { original_amount: amount, gross_amount: amount, remark: '已到账' })
   const sell = { type: 'sell', date: '2026-05-05', quantity: 400, original_amount: 4000 }
   const forgotten = await trade(bank, sell)
   const less = round(amount! * 0.6, 2)

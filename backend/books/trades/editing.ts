@@ -143,9 +143,14 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
     settlement_currency: before.settlement_currency ?? null,
     ...('gross_amount' in body && { gross_amount: notedGross(holding, before, read) }),
     ...(type === 'dividend' && { dividend_id: isMoved ? null : before.dividend_id }),
-    is_automatic: undefined,
+    is_automatic: read.date === date && hasSameFigures(before, read) ? before.is_automatic : undefined,
   }
 }
+
+const hasSameFigures = (before: Entry, entry: Entry) =>
+  (['quantity', 'original_price', 'amount', 'fee', 'gross_amount'] as const).every(
+    (key) => round((entry[key] ?? 0) - (before[key] ?? 0), 4) === 0,
+  )
 
 /**
  * The exchange rate of a Hong Kong Connect trade follows from its price, quantity and amount in CNY. If the user
@@ -153,12 +158,9 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
  */
 function withRateOfTrade(before: Entry, entry: Entry): Entry {
   const { type, quantity, original_price, amount, fee } = entry
-  const isSame = (['quantity', 'original_price', 'amount', 'fee'] as const).every(
-    (key) => round((entry[key] ?? 0) - (before[key] ?? 0), 4) === 0,
-  )
   const traded = (amount ?? 0) - (type === 'buy' ? (fee ?? 0) : 0)
   const value = (quantity ?? 0) * (original_price ?? 0)
-  if (isSame || traded <= 0 || value <= 0) return entry
+  if (hasSameFigures(before, entry) || traded <= 0 || value <= 0) return entry
   const rate = traded / value
   return {
     ...entry,
