@@ -105,6 +105,15 @@ test('finds a duplicate dividend by its amount before or after tax, also if it w
   }
 })
 
+test('compares the amounts of dividends, even if the units held then are unknown', () => {
+  const shares = { portfolio_id: 'p', system_asset_id: 'a-609101', quantity: 1000 }
+  const { id: asset_id } = createHolding(account, shares)
+  const paid = { direction: 'dividend', sub_type: 'cash', tx_date: '2026-06-12', amount: 956.8 }
+  batch([buy('2026-03-02', 100), paid], { asset_id })
+  const items = [956.8, 50].map((amount) => ({ ...paid, tx_date: '2026-06-18', amount }))
+  expect(findDuplicates(account, { asset_id, items }).items.map(({ index }) => index)).toEqual([0])
+})
+
 test('the cost of a Hong Kong Connect transaction is the settled amount', () => {
   const kind = { portfolio_id: 'p', system_asset_id: 'hk-09812', is_hk_connect: true }
   const { id: asset_id } = createHolding(account, { ...kind, quantity: 0 })

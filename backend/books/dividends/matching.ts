@@ -40,9 +40,9 @@ export function isNear({ date }: Entry, { exDate, payDate }: HoldingDividend): b
 }
 
 /** Taxes, fees and exchange rates change the amount, but not by more than half. */
-export function hasSimilarAmount(entry: Entry, { holding, due, isUncertain }: HoldingDividend): boolean {
+export function hasSimilarAmount(entry: Entry, { holding, due }: HoldingDividend): boolean {
   const { cny } = statedMoney(holding, entry)
-  return isUncertain || !cny || (cny > due.cny * 0.5 && cny < due.cny * 1.5)
+  return !cny || (cny > due.cny * 0.5 && cny < due.cny * 1.5)
 }
 
 /**
@@ -63,7 +63,7 @@ export function assignEntries(entries: Entry[], dividends: HoldingDividend[]): E
     if (entry.dividend_id || assigned.has(entry)) return []
     const candidates = dividends.filter((dividend) => !dividend.entry && isNear(entry, dividend))
     return candidates.flatMap((dividend) => {
-      const fits = hasSimilarAmount(entry, dividend)
+      const fits = dividend.isUncertain || hasSimilarAmount(entry, dividend)
       if (entry.dividend_id === null && !(fits && dividend.isListed)) return []
       const days = Math.abs(daysBetween(dividend.exDate, entry.date))
       return { entry, dividend, distance: days + (fits ? 0 : 100) + (entry.is_simple ? 1000 : 0) }
