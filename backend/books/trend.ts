@@ -5,7 +5,7 @@ import type { Account } from '../accounts/account'
 import { fail } from '../input/apiError'
 import { exchangeRate } from '../market/currencies'
 import { findInstrument } from '../market/instruments'
-import { isMoneyMarketFund, latestQuote, priceOn } from '../market/prices'
+import { priceOn } from '../market/prices'
 import type { Holding } from '../schema/assets'
 import type { DayWorth } from '../schema/insurance'
 import type { Book } from './book'
@@ -13,7 +13,7 @@ import { countedCash } from './cash/cash'
 import { cashDays, type CashDay } from './cash/cashBook'
 import { fromCny } from './display'
 import { otherAssetsOf } from './otherAssets'
-import { marketOf, type Valuation } from './valuation'
+import { unitGrowth, type Valuation } from './valuation'
 import { wealthOf } from './wealth'
 
 const days = { '7d': 7, '1m': 30, '3m': 91, '6m': 182 } satisfies Partial<Record<TimeRange, number>>
@@ -44,22 +44,19 @@ function trendDates(from: string, to: string, points: number): string[] {
 function valuesOn(book: Book, holding: Holding, dates: string[], since: string): number[] {
   const { steps, value } = book.valuation(holding)
   const instrument = findInstrument(holding.system_asset_id)
-  const currency = instrument?.currency ?? holding.original_currency
-  // Money-market funds pay income in units. That of the last days isn't published yet, so today's value excludes it.
-  const growth = instrument && isMoneyMarketFund(instrument) && marketOf(instrument, currency).growth
-  const published = growth ? latestQuote(instrument, dates.at(-1)!).date : ''
+  const growth = instrument && unitGrowth(instrument, dates.at(-1)!)
   let next = 0
   return dates.map((date, index) => {
     if (index === dates.length - 1) return value.cny
     if (date < since) return 0
     while (next < steps.length && steps[next]!.date <= date) next++
     const step = steps[next - 1]
+    if (!step) return 0
+    const rate = exchangeRate(holding.original_currency, date)
+    if (!instrument || !growth) return round(step.quantity * rate, 2)
     // Entries before the opening baseline may give a negative quantity.
-    if (!step || (instrument && step.quantity <= 0)) return 0
-    const price = instrument ? priceOn(instrument, date) : 1
-    const until = date < published ? date : published
-    const factor = growth && step.date < until ? growth(step.date, until) : 1
-    return round(step.quantity * factor * price * exchangeRate(currency, date), 2)
+    if (step.quantity <= 0) return 0
+    return round(step.quantity * growth(step.date, date) * priceOn(instrument, date) * rate, 2)
   })
 }
 

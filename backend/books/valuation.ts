@@ -109,6 +109,20 @@ export function marketOf(instrument: Instrument, currency: string): Market {
   }
 }
 
+/**
+ * Returns by what factor a quantity grows from one date to another, as money-market funds pay income in units. The
+ * income of the last days isn't published yet, so today's value excludes it.
+ */
+export function unitGrowth(instrument: Instrument, today: string): (from: string, to: string) => number {
+  if (!isMoneyMarketFund(instrument)) return () => 1
+  const { growth } = marketOf(instrument, instrument.currency)
+  const published = latestQuote(instrument, today).date
+  return (from, to) => {
+    const until = to < published ? to : published
+    return from < until ? growth(from, until) : 1
+  }
+}
+
 function quoteOf(instrument: Instrument, entries: Entry[], today: string): Quote {
   const published = newestPrice(instrument, today)
   const typed = entries.findLast((entry) => entry.has_typed_price)

@@ -4,12 +4,12 @@ import type { PortfolioDay, PortfolioDayHolding } from '../../../src/api/portfol
 import type { Account } from '../../accounts/account'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
-import { isMoneyMarketFund, latestQuote, priceOn } from '../../market/prices'
+import { isMoneyMarketFund, priceOn } from '../../market/prices'
 import type { Holding } from '../../schema/assets'
 import type { Book } from '../book'
 import { mainCurrency, toDisplayCurrency } from '../display'
 import type { Money } from '../position'
-import { marketOf } from '../valuation'
+import { unitGrowth } from '../valuation'
 import { holdingsOf } from './portfolioRecord'
 
 interface DayState {
@@ -31,9 +31,7 @@ function stateByDate({ book, today }: Account, holding: Holding): (date: string)
   const { days, quantity, value } = book.days(holding)
   const instrument = findInstrument(holding.system_asset_id)
   // Money-market funds pay income in units, also while the market is closed.
-  const growth =
-    instrument && isMoneyMarketFund(instrument) && marketOf(instrument, instrument.currency).growth
-  const published = growth ? latestQuote(instrument, today).date : ''
+  const growth = instrument && isMoneyMarketFund(instrument) && unitGrowth(instrument, today)
   // Uses the exchange rate of the date, even if the price is older.
   const toMoney = (date: string, own: number): Money => ({
     own: round(own, 2),
@@ -59,9 +57,7 @@ function stateByDate({ book, today }: Account, holding: Holding): (date: string)
     // For custom assets, money-market funds, and purchases on a day without trading, the value is calculated from the
     // last change.
     const step = steps[changed - 1]!
-    const until = date < published ? date : published
-    const held =
-      growth && until > step.date ? round(step.quantity * growth(step.date, until), 2) : step.quantity
+    const held = growth ? round(step.quantity * growth(step.date, date), 2) : step.quantity
     const own = instrument ? held * priceOn(instrument, date) : held
     return { quantity: held, value: toMoney(date, own) }
   }
