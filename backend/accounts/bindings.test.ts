@@ -6,11 +6,19 @@ import type { SignInResponse, UserProfile, UserStats } from '../../src/api/accou
 import type { CashSummary } from '../../src/api/cash'
 import type { Notification } from '../../src/api/messages'
 import type { DashboardStats } from '../../src/api/operator'
+import { createHolding } from '../books/assets/creation'
+import { parseEAccount } from '../books/imports/eAccount'
+import type { Context } from '../context'
 import { openStore } from '../storage/store'
 import { ask, closeBackend, openBackend, send, setDay, signIn } from '../testBackend'
+import type { Account } from './account'
+import { mergeAccounts } from './mergeAccounts'
+import { openTestAccount } from './testAccount'
 import { operatorPhone, samplePhone } from './users'
 
 afterEach(closeBackend)
+
+type Pair = [Account, Account]
 
 const own = '13900000001'
 const code = '123456'
@@ -91,6 +99,27 @@ test('merges equal records of both accounts, and keeps the feedback and one acti
   // The sample account, the operator and the merged user.
   const { data } = await ask<{ data: DashboardStats }>('GET', '/admin/dashboard/stats')
   expect(data.today).toMatchObject({ totalUsers: 3, wau: 3 })
+})
+
+test('a fund that both users have imported has one price after merging', () => {
+  const store = openStore(':memory:')
+  const [account, other] = ['ann', 'ben'].map((id) => openTestAccount('2026-12-22', store, id)) as Pair
+  const importFund = (each: Account, price: string) => {
+    const rows = [
+      ['基金代码', '基金名称', '持有份额', '基金净值'],
+      ['000834', '稳健', '100', price],
+    ]
+    return parseEAccount(each, { file_base64: 'eA==', portfolio_id: 'p' }, [rows]).items[0]!
+  }
+  for (const each of [account, other]) {
+    const { system_asset_id } = importFund(each, '1.5')
+    createHolding(each, { portfolio_id: 'p', system_asset_id, quantity: 100 })
+  }
+  mergeAccounts({ store } as Context, account, other)
+
+  expect(importFund(account, '1.8').duplicate_status).toBe('exists')
+  const { book } = account
+  expect(book.holdings().map((holding) => book.valuation(holding).value.own)).toEqual([180, 180])
 })
 
 test("the previous owner of a number can't sign in to any ledger with a password, address or provider", async () => {

@@ -15,8 +15,12 @@ const goalSettings = ['asset_goal_amount', 'asset_goal_type', 'asset_goal_curren
 export function mergeAccounts({ store }: Context, account: Account, other: Account): void {
   // First book the due entries of both accounts, e.g. of plans, and send their notifications.
   for (const each of [account, other]) bookDueEntries(each)
-  // Feedback and visits contain their user's id.
-  const ownIds = mergeCashAccounts(account, other).set(other.id, account.id)
+  const ownIds = new Map([
+    ...mergeCashAccounts(account, other),
+    ...mergeOwnFunds(account, other),
+    // Feedback and visits contain their user's id.
+    [other.id, account.id],
+  ])
   // Skip notifications that both accounts have, e.g. the welcome.
   const knownTexts = new Set(account.list('notifications').map(textOf))
   const planned = new Set(account.list('index_plans').map(({ index_code }) => index_code))
@@ -58,6 +62,22 @@ function mergeCashAccounts(account: Account, other: Account): Map<string, string
       enabled: ownCash.enabled || otherCash.enabled,
     })
     ownIds.set(otherCash.id, ownCash.id)
+  }
+  return ownIds
+}
+
+/**
+ * Merges funds that both users have imported: the next import updates the price of only one fund with the same code.
+ * Returns the removed ids like `mergeCashAccounts`.
+ */
+function mergeOwnFunds(account: Account, other: Account): Map<string, string> {
+  const ownIds = new Map<string, string>()
+  for (const { id, code, currency, knownPrices } of other.list('own_funds')) {
+    const ownFund = account.list('own_funds').find((fund) => fund.code === code && fund.currency === currency)
+    if (!ownFund) continue
+    const pricesByDate = new Map([...knownPrices, ...ownFund.knownPrices].map((price) => [price.date, price]))
+    account.put('own_funds', ownFund.id, { ...ownFund, knownPrices: [...pricesByDate.values()] })
+    ownIds.set(id, ownFund.id)
   }
   return ownIds
 }

@@ -3,11 +3,18 @@ import { openStore } from '../storage/store'
 import type { Account } from './account'
 import { openAccounts } from './openAccounts'
 
-/** For tests: a new user with the portfolio "p". `day` can be a function, if the day changes during the test. */
-export function openTestAccount(day: string | (() => string) = '2026-12-22'): Account {
+/**
+ * For tests: a new user with the portfolio "p". `day` can be a function, if the day changes during the test. For several
+ * users, pass their store and different ids.
+ */
+export function openTestAccount(
+  day: string | (() => string) = '2026-12-22',
+  store = openStore(':memory:'),
+  id = 'someone',
+): Account {
   const today = typeof day === 'string' ? () => day : day
   const now = () => new Date(`${today()}T10:00:00+08:00`)
-  const account = openAccounts(openStore(':memory:'), { now, today })('someone')
+  const account = openAccounts(store, { now, today })(id)
   account.put('portfolios', 'p', {
     id: 'p',
     name: '家',
