@@ -7,7 +7,9 @@ import type { CashSummary } from '../../src/api/cash'
 import type { Notification } from '../../src/api/messages'
 import type { DashboardStats } from '../../src/api/operator'
 import { createHolding } from '../books/assets/creation'
+import { ensureCashAccount } from '../books/cash/cash'
 import { parseEAccount } from '../books/imports/eAccount'
+import { usualFunding } from '../books/trades/usualFunding'
 import type { Context } from '../context'
 import { openStore } from '../storage/store'
 import { ask, closeBackend, openBackend, send, setDay, signIn } from '../testBackend'
@@ -17,8 +19,6 @@ import { openTestAccount } from './testAccount'
 import { operatorPhone, samplePhone } from './users'
 
 afterEach(closeBackend)
-
-type Pair = [Account, Account]
 
 const own = '13900000001'
 const code = '123456'
@@ -101,9 +101,36 @@ test('merges equal records of both accounts, and keeps the feedback and one acti
   expect(data.today).toMatchObject({ totalUsers: 3, wau: 3 })
 })
 
-test('a fund that both users have imported has one price after merging', () => {
+/** Two accounts for `mergeAccounts`. */
+function openPair() {
   const store = openStore(':memory:')
-  const [account, other] = ['ann', 'ben'].map((id) => openTestAccount('2026-12-22', store, id)) as Pair
+  const [account, other] = ['ann', 'ben'].map((id) => openTestAccount('2026-12-22', store, id))
+  return { context: { store } as Context, account: account!, other: other! }
+}
+
+test.each([
+  ['auto', 'manual'],
+  ['manual', 'auto'],
+  [undefined, 'auto'],
+] as const)('merging %s and %s cash settings changes no payment account', (ownMode, otherMode) => {
+  const { context, account, other } = openPair()
+  for (const [each, link_mode] of [
+    [account, ownMode],
+    [other, otherMode],
+  ] as const) {
+    createHolding(each, { portfolio_id: 'p', system_asset_id: 'a-609101', quantity: 100 })
+    ensureCashAccount(each, 'CNY')
+    if (link_mode) each.put('cash_settings', 'settings', { link_mode })
+  }
+  mergeAccounts(context, account, other)
+  const fundings = account.book.holdings().map((holding) => usualFunding(account, holding, null))
+  const [cash] = account.book.cash.accounts()
+  const expected = [ownMode, otherMode].map((mode) => (mode === 'auto' ? { cash_account_id: cash!.id } : {}))
+  expect(fundings).toEqual(expected)
+})
+
+test('a fund that both users have imported has one price after merging', () => {
+  const { context, account, other } = openPair()
   const importFund = (each: Account, price: string) => {
     const rows = [
       ['基金代码', '基金名称', '持有份额', '基金净值'],
@@ -115,7 +142,7 @@ test('a fund that both users have imported has one price after merging', () => {
     const { system_asset_id } = importFund(each, '1.5')
     createHolding(each, { portfolio_id: 'p', system_asset_id, quantity: 100 })
   }
-  mergeAccounts({ store } as Context, account, other)
+  mergeAccounts(context, account, other)
 
   expect(importFund(account, '1.8').duplicate_status).toBe('exists')
   const { book } = account

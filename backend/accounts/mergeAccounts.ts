@@ -1,10 +1,14 @@
+import { cashSettings } from '../books/cash/cash'
 import { bookDueEntries } from '../books/dueEntries'
 import type { Context } from '../context'
 import type { Collections } from '../schema/collections'
 import type { Account } from './account'
 
-/** Collections that aren't merged: the other user's profile, identities, sessions, stored responses and settings. */
-const leftBehind = ['users', 'identities', 'tokens', 'answers', 'settings']
+/**
+ * Collections that aren't moved: the other user's profile, identities, sessions, stored responses and settings. The
+ * cash settings are merged separately.
+ */
+const leftBehind = ['users', 'identities', 'tokens', 'answers', 'settings', 'cash_settings']
 /** Collections that users sort: merged documents are added at the end. */
 const arranged = ['portfolios', 'goals']
 
@@ -25,6 +29,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
   const knownTexts = new Set(account.list('notifications').map(textOf))
   const planned = new Set(account.list('index_plans').map(({ index_code }) => index_code))
   if (!account.setting('asset_goal_amount')) moveGoal(account, other)
+  mergeCashSettings(account, other)
   for (const { collection, id, doc } of store.all(other.id)) {
     if (leftBehind.includes(collection) || ownIds.has(id)) continue
     const text = [...ownIds].reduce(
@@ -36,7 +41,6 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
       const message = copied as Collections['notifications']
       if (!knownTexts.has(textOf(message))) addMessage(account, message)
     } else if (collection === 'reminded') mergeReminded(account, copied as Collections['reminded'])
-    else if (collection === 'cash_settings') mergeCashSettings(account, copied)
     else if (collection === 'index_plans' && planned.has((copied as Collections['index_plans']).index_code))
       continue
     else if (arranged.includes(collection))
@@ -82,13 +86,23 @@ function mergeOwnFunds(account: Account, other: Account): Map<string, string> {
   return ownIds
 }
 
-function mergeCashSettings(account: Account, otherSettings: Collections['cash_settings']) {
-  const ownSettings = account.get('cash_settings', 'settings')
-  const excluded_asset_ids = [
-    ...(ownSettings?.excluded_asset_ids ?? []),
-    ...(otherSettings.excluded_asset_ids ?? []),
-  ]
-  account.put('cash_settings', 'settings', { ...otherSettings, ...ownSettings, excluded_asset_ids })
+/**
+ * Merges the settings. If trades changed cash accounts automatically in only one of the accounts, each holding gets its
+ * own setting, so that its plans and dividends are still paid as before.
+ */
+function mergeCashSettings(account: Account, other: Account) {
+  const settings = { ...cashSettings(other), ...account.get('cash_settings', 'settings') }
+  const excluded = [account, other].flatMap((each) => cashSettings(each).excluded_asset_ids)
+  for (const each of [account, other]) {
+    const { link_mode } = cashSettings(each)
+    if (link_mode === settings.link_mode) continue
+    for (const holding of each.book.holdings()) {
+      if (!holding.system_asset_id || holding.cash_link_mode !== 'inherit') continue
+      const isLinked = link_mode === 'auto' && !excluded.includes(holding.id)
+      each.book.saveHolding({ ...holding, cash_link_mode: isLinked ? 'cash' : 'none' })
+    }
+  }
+  account.put('cash_settings', 'settings', { ...settings, excluded_asset_ids: excluded })
 }
 
 /** Joins the lists of the reminders that each account has sent today, so that none is sent again. */
