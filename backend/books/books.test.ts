@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Asset } from '../../src/api/assets'
-import type { CashAccount, CashSummary } from '../../src/api/cash'
+import type { AssetCashLink, CashAccount, CashSummary } from '../../src/api/cash'
 import type { HomeStats, HomeTrendResponse } from '../../src/api/home'
 import type { Portfolio, PortfolioDayHolding, PortfolioXirrConfig } from '../../src/api/portfolios'
 import type { DailyProfitDetail } from '../../src/api/profitRanks'
@@ -702,6 +702,14 @@ test('simultaneous requests neither undo each other nor complete an order twice'
   expect(await ask('GET', `/portfolios/${portfolio}/xirr-config`)).toMatchObject({ xirr_enabled: true })
   expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ alias: '定投', quantity: 1000 })
   expect(await ask('GET', `/cash/assets/${fund.id}/link`)).toMatchObject({ mode: 'cash' })
+})
+
+test('an exception from the automatic use of cash accounts is not reported as automatic', async () => {
+  const { fund, share } = holder
+  await ask('PUT', '/cash/settings', { link_mode: 'auto', excluded_asset_ids: [fund.id] })
+  const modeOf = async ({ id }: Asset) =>
+    (await ask<AssetCashLink>('GET', `/cash/assets/${id}/link`)).global_link_mode
+  expect([await modeOf(fund), await modeOf(share)]).toEqual(['manual', 'auto'])
 })
 
 test('refuses invalid input with a reason and changes nothing', async () => {

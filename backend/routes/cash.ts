@@ -116,10 +116,11 @@ export const cash = [
 
 function linkOf(account: Account, holding: Holding): AssetCashLink {
   const linked = account.book.holding(holding.linked_asset_id ?? '')
+  const { link_mode, excluded_asset_ids } = cashSettings(account)
   return {
     mode: linked ? 'asset' : holding.cash_link_mode,
     linked_asset_name: account.book.nameOf(linked),
     global_active: cashAccounts(account).some((cash) => cash.enabled),
-    global_link_mode: cashSettings(account).link_mode,
+    global_link_mode: excluded_asset_ids.includes(holding.id) ? 'manual' : link_mode,
   }
 }
