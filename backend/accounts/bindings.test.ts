@@ -7,7 +7,8 @@ import type { CashSummary } from '../../src/api/cash'
 import type { Notification } from '../../src/api/messages'
 import type { DashboardStats } from '../../src/api/operator'
 import { createHolding } from '../books/assets/creation'
-import { ensureCashAccount } from '../books/cash/cash'
+import { bookCash, ensureCashAccount } from '../books/cash/cash'
+import { interestTotals } from '../books/cash/cashInterest'
 import { parseEAccount } from '../books/imports/eAccount'
 import { usualFunding } from '../books/trades/usualFunding'
 import type { Context } from '../context'
@@ -127,6 +128,26 @@ test.each([
   const [cash] = account.book.cash.accounts()
   const expected = [ownMode, otherMode].map((mode) => (mode === 'auto' ? { cash_account_id: cash!.id } : {}))
   expect(fundings).toEqual(expected)
+})
+
+test.each([
+  [undefined, 0.01, 1],
+  [0.01, undefined, 10],
+  [0.02, 0.01, 21],
+])('cash accounts with interest of %s and %s keep what each has earned', (ownRate, otherRate, expected) => {
+  const { context, account, other } = openPair()
+  for (const [each, amount, annual_rate] of [
+    [account, 36_500, ownRate],
+    [other, 3650, otherRate],
+  ] as const) {
+    const cash = ensureCashAccount(each, 'CNY')
+    const since = '2026-12-12'
+    bookCash(each, cash, { direction: 'in', amount, entry_date: since })
+    if (annual_rate)
+      each.book.cash.saveAccount({ ...cash, interest_terms: [{ since, annual_rate, days_basis: 365 }] })
+  }
+  mergeAccounts(context, account, other)
+  expect(interestTotals(account, 'CNY').total_interest).toBe(expected)
 })
 
 test('a fund that both users have imported has one price after merging', () => {

@@ -1,4 +1,5 @@
 import { cashSettings } from '../books/cash/cash'
+import { jointTerms } from '../books/cash/cashInterest'
 import { bookDueEntries } from '../books/dueEntries'
 import type { Context } from '../context'
 import type { Collections } from '../schema/collections'
@@ -59,11 +60,16 @@ function mergeCashAccounts(account: Account, other: Account): Map<string, string
   for (const otherCash of other.list('cash_accounts')) {
     const ownCash = account.list('cash_accounts').find(({ currency }) => currency === otherCash.currency)
     if (!ownCash) continue
-    const terms = ownCash.interest_terms ? ownCash : otherCash
+    const latest = ownCash.interest_terms ? ownCash : otherCash
+    const interest_terms = latest.interest_terms && [
+      ...jointTerms([account, other], ownCash.currency),
+      { ...latest.interest_terms.at(-1)!, since: account.today },
+    ]
     account.put('cash_accounts', ownCash.id, {
-      ...terms,
+      ...latest,
       id: ownCash.id,
       enabled: ownCash.enabled || otherCash.enabled,
+      interest_terms,
     })
     ownIds.set(otherCash.id, ownCash.id)
   }

@@ -4,14 +4,45 @@ import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { oneOf, readNumber, type Body } from '../../input/body'
+import type { StoredCashAccount } from '../../schema/cash'
 import { groupBy } from '../groupBy'
 import { daysOfYear, inCents } from '../interest'
 import { findCashAccount } from './cash'
 
+type Terms = NonNullable<StoredCashAccount['interest_terms']>
+
+const termsOf = ({ book }: Account, currency: string): Terms =>
+  book.cash.accounts().find((cash) => cash.currency === currency)?.interest_terms ?? []
+
+/**
+ * The terms of merged cash accounts until today: rates at which the joint balance earns as much interest as the separate
+ * ones did.
+ */
+export function jointTerms(accounts: Account[], currency: string): Terms {
+  const parts = accounts.map((account) => ({
+    terms: termsOf(account, currency),
+    days: account.book.cash.days(currency),
+  }))
+  const changes = parts.flatMap(({ terms, days }) => [
+    ...terms.map(({ since }) => since),
+    ...days.map(({ date }) => date),
+  ])
+  const dates = [...new Set(changes)].filter((date) => date < accounts[0]!.today).sort()
+  return dates.map((since) => {
+    const balances = parts.map(({ days }) => days.findLast(({ date }) => date <= since)?.balance ?? 0)
+    const earned = parts.map(({ terms }, index) => {
+      const { annual_rate = 0, days_basis = 365 } = terms.findLast((term) => term.since <= since) ?? {}
+      return (Math.max(0, balances[index]!) * annual_rate) / daysOfYear(days_basis, since)
+    })
+    const [balance, interest] = [balances, earned].map((each) => each.reduce((one, other) => one + other, 0))
+    return { since, annual_rate: balance! > 0 ? (interest! * 365) / balance! : 0, days_basis: 365 }
+  })
+}
+
 /** The interest of each day, newest first, calculated from the balance and the terms of the previous day. */
 export function cashInterest(account: Account, currency: string): CashInterestDay[] {
   const { book, today } = account
-  const terms = book.cash.accounts().find((cash) => cash.currency === currency)?.interest_terms ?? []
+  const terms = termsOf(account, currency)
   if (!terms[0]) return []
   const balances = book.cash.days(currency)
   const days: { record_date: string; principal: number; interest: number }[] = []
