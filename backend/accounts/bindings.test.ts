@@ -82,7 +82,9 @@ test('merges equal records of both accounts, and keeps the feedback and one acti
   }
   await begin(other)
   await ask('POST', '/feedback/', { type: 'bug', content: '净值少了一天' })
+  // An account that has portfolios only takes over the goal.
   await ask('POST', '/settings/', { key: 'asset_goal_amount', value: 5000 })
+  await ask('POST', '/settings/', { key: 'display_main_currency', value: 'USD' })
   setDay('2026-12-22')
   await begin(own)
   await sendCode(other)
@@ -100,6 +102,21 @@ test('merges equal records of both accounts, and keeps the feedback and one acti
   // The sample account, the operator and the merged user.
   const { data } = await ask<{ data: DashboardStats }>('GET', '/admin/dashboard/stats')
   expect(data.today).toMatchObject({ totalUsers: 3, wau: 3 })
+})
+
+test('a new account takes over the settings of the ledger that is merged into it', async () => {
+  openBackend()
+  const other = '13900000002'
+  await signIn(other)
+  for (const [key, value] of Object.entries({ display_main_currency: 'USD', notify_recurring_plan: false }))
+    await ask('POST', '/settings/', { key, value })
+  await signIn(own)
+  await ask('POST', '/settings/', { key: 'display_main_currency', value: 'HKD' })
+  await sendCode(other)
+  await bindPhone(other, { merge_strategy: 'merge' })
+  expect(await ask('GET', '/settings/')).toEqual({
+    settings: { display_main_currency: 'HKD', notify_recurring_plan: false },
+  })
 })
 
 /** Two accounts for `mergeAccounts`. */

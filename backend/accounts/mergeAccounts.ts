@@ -6,14 +6,14 @@ import type { Collections } from '../schema/collections'
 import type { Account } from './account'
 
 /**
- * Collections that aren't moved: the other user's profile, identities, sessions, stored responses and settings. The
- * cash settings are merged separately.
+ * Collections that aren't moved: the other user's profile, identities, sessions and stored responses. Settings are merged
+ * separately.
  */
 const leftBehind = ['users', 'identities', 'tokens', 'answers', 'settings', 'cash_settings']
 /** Collections that users sort: merged documents are added at the end. */
 const arranged = ['portfolios', 'goals']
 
-/** The settings of the user's savings goal, the only ones that are merged. */
+/** The settings of the user's savings goal. */
 const goalSettings = ['asset_goal_amount', 'asset_goal_type', 'asset_goal_currency']
 
 /** Moves the ledger, notifications and feedback of another account into this one, and deletes the other account. */
@@ -29,7 +29,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
   // Skip notifications that both accounts have, e.g. the welcome.
   const knownTexts = new Set(account.list('notifications').map(textOf))
   const planned = new Set(account.list('index_plans').map(({ index_code }) => index_code))
-  if (!account.setting('asset_goal_amount')) moveGoal(account, other)
+  mergeSettings(account, other)
   mergeCashSettings(account, other)
   for (const { collection, id, doc } of store.all(other.id)) {
     if (leftBehind.includes(collection) || ownIds.has(id)) continue
@@ -120,10 +120,17 @@ function mergeReminded(account: Account, otherReminded: Collections['reminded'])
   })
 }
 
-function moveGoal(account: Account, other: Account) {
-  for (const key of goalSettings) {
-    const otherValue = other.get('settings', key)
-    if (otherValue) account.put('settings', key, otherValue)
+/**
+ * An account without portfolios takes over the settings that it doesn't have yet: the user may have just opened it by
+ * signing in another way. Any other account only takes over a savings goal.
+ */
+function mergeSettings(account: Account, other: Account) {
+  const isNew = !account.count('portfolios')
+  const hasGoal = Boolean(account.setting('asset_goal_amount'))
+  for (const setting of other.list('settings')) {
+    const { key } = setting
+    const isMissing = goalSettings.includes(key) ? !hasGoal : isNew && !account.get('settings', key)
+    if (isMissing) account.put('settings', key, setting)
   }
 }
 
