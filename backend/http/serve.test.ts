@@ -18,7 +18,7 @@ import { createPictureReader } from '../pictures/pictureReader'
 import { served } from '../routes/index'
 import { openStore } from '../storage/store'
 import { createScenes } from '../webSignIn/scenes'
-import { createApiRoutes, serve, type AppContext, type ServedEndpoint } from './serve'
+import { createApiRoutes, serve, serveAfter, type AppContext, type ServedEndpoint } from './serve'
 
 let folder: string
 let context: AppContext
@@ -91,6 +91,17 @@ test('every documented endpoint exists, and only public ones can be used signed 
     '/daily-quote/entry',
     '/versions/check',
   ])
+})
+
+test('the slow work for a response, e.g. an export, includes what fell due before', async () => {
+  const countVisits = get('/visits', record<{ count: number }>('count'))
+  const counting = serveAfter(
+    countVisits,
+    ({ account }) => Promise.resolve(account.count('visits')),
+    ({ prepared: count }) => ({ count }),
+  )
+  // The day's first visit is recorded together with due entries.
+  expect(await ask([counting], 'GET', '/visits')).toEqual({ count: 1 })
 })
 
 test('an error in a handler undoes its changes, in the database and in memory', async () => {

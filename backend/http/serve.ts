@@ -130,6 +130,7 @@ async function prepare(
 ): Promise<unknown> {
   if (!served.prepare) return undefined
   const { received, requestContext } = readRequest(served, context, call, text)
+  if (received.account) bookDue(received.account)
   return served.prepare(received as never, requestContext)
 }
 
