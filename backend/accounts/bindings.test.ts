@@ -3,9 +3,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import type { SignInResponse, UserProfile, UserStats } from '../../src/api/account'
+import type { Asset } from '../../src/api/assets'
 import type { CashSummary } from '../../src/api/cash'
 import type { Notification } from '../../src/api/messages'
 import type { DashboardStats } from '../../src/api/operator'
+import type { TagType } from '../../src/api/tags'
 import { createHolding } from '../books/assets/creation'
 import { bookCash, ensureCashAccount } from '../books/cash/cash'
 import { interestTotals } from '../books/cash/cashInterest'
@@ -79,6 +81,16 @@ test('merges equal records of both accounts, and keeps the feedback and one acti
     const holding = { portfolio_id, system_asset_id: 'a-980101-otc', current_value: 100, quantity: 100 }
     const { id } = await ask<{ id: string }>('POST', '/assets/', holding)
     await ask('POST', '/index-cost/', { index_code: '990300.SH', asset_ids: [id] })
+    const type = await ask<TagType>('POST', '/tags/types', { name: '用途', scope: ['asset'] })
+    await ask('POST', `/tags/types/${type.id}/batch-values`, {
+      values: [{ value: '核心' }, { value: phone }],
+    })
+    const [tag] = await tagsNamed('用途')
+    await ask('PUT', `/assets/${id}/tags`, { tagData: [{ tagTypeId: type.id, tagValueId: tag!.id }] })
+  }
+  const tagsNamed = async (name: string) => {
+    const types = await ask<TagType[]>('GET', '/tags/types')
+    return types.filter((type) => type.name === name).flatMap(({ values }) => values)
   }
   await begin(other)
   await ask('POST', '/feedback/', { type: 'bug', content: '净值少了一天' })
@@ -91,6 +103,13 @@ test('merges equal records of both accounts, and keeps the feedback and one acti
   await bindPhone(other, { merge_strategy: 'merge' })
 
   expect(await ask('GET', '/index-cost/')).toHaveLength(1)
+  const tags = await tagsNamed('用途')
+  expect(tags.map(({ value }) => value)).toEqual(['核心', own, other])
+  const holdings = await ask<Asset[]>('GET', '/assets/')
+  expect(holdings.map(({ tags_detail }) => tags_detail?.map(({ id }) => id))).toEqual([
+    [tags[0]!.id],
+    [tags[0]!.id],
+  ])
   expect(await ask('GET', '/assets/home-stats')).toMatchObject({ displayAssetGoal: 5000 })
   const { id } = await fetchProfile()
   await signIn(operatorPhone)

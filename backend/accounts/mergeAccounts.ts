@@ -1,3 +1,4 @@
+import type { TagType } from '../../src/api/tags'
 import { cashSettings } from '../books/cash/cash'
 import { jointTerms } from '../books/cash/cashInterest'
 import { bookDueEntries } from '../books/dueEntries'
@@ -23,6 +24,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
   const ownIds = new Map([
     ...mergeCashAccounts(account, other),
     ...mergeOwnFunds(account, other),
+    ...mergeTags(account, other),
     // Feedback and visits contain their user's id.
     [other.id, account.id],
   ])
@@ -31,12 +33,11 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
   const planned = new Set(account.list('index_plans').map(({ index_code }) => index_code))
   mergeSettings(account, other)
   mergeCashSettings(account, other)
+  // One pass for all ids, as attachments are long.
+  const otherIds = new RegExp([...ownIds.keys()].join('|'), 'g')
   for (const { collection, id, doc } of store.all(other.id)) {
     if (leftBehind.includes(collection) || ownIds.has(id)) continue
-    const text = [...ownIds].reduce(
-      (json, [otherId, ownId]) => json.replaceAll(otherId, ownId),
-      JSON.stringify(doc),
-    )
+    const text = JSON.stringify(doc).replace(otherIds, (otherId) => ownIds.get(otherId)!)
     const copied = JSON.parse(text) as object
     if (collection === 'notifications') {
       const message = copied as Collections['notifications']
@@ -88,6 +89,25 @@ function mergeOwnFunds(account: Account, other: Account): Map<string, string> {
     const pricesByDate = new Map([...knownPrices, ...ownFund.knownPrices].map((price) => [price.date, price]))
     account.put('own_funds', ownFund.id, { ...ownFund, knownPrices: [...pricesByDate.values()] })
     ownIds.set(id, ownFund.id)
+  }
+  return ownIds
+}
+
+/** Merges types of tags with the same name and scope, and equal tags in them. Returns the removed ids likewise. */
+function mergeTags(account: Account, other: Account): Map<string, string> {
+  const ownIds = new Map<string, string>()
+  const keyOf = ({ name, scope }: TagType) => [name, ...[scope ?? []].flat().sort()].join()
+  for (const otherType of other.list('tag_types')) {
+    const ownType = account.list('tag_types').find((type) => keyOf(type) === keyOf(otherType))
+    if (!ownType) continue
+    ownIds.set(otherType.id, ownType.id)
+    const values = [...ownType.values]
+    for (const tag of otherType.values) {
+      const ownTag = ownType.values.find(({ value }) => value === tag.value)
+      if (ownTag) ownIds.set(tag.id, ownTag.id)
+      else values.push({ ...tag, order: values.length })
+    }
+    account.put('tag_types', ownType.id, { ...ownType, values })
   }
   return ownIds
 }
