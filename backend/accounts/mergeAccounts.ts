@@ -11,6 +11,8 @@ import type { Account } from './account'
  * separately.
  */
 const leftBehind = ['users', 'identities', 'tokens', 'answers', 'settings', 'cash_settings']
+/** Files and pictures, which contain no ids. */
+const fileContents = ['policy_file_contents', 'export_contents', 'uploads']
 /** Collections that users sort: merged documents are added at the end. */
 const arranged = ['portfolios', 'goals']
 
@@ -33,7 +35,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
   const planned = new Set(account.list('index_plans').map(({ index_code }) => index_code))
   mergeSettings(account, other)
   mergeCashSettings(account, other)
-  // One pass for all ids, as attachments are long.
+  for (const collection of fileContents) store.move(collection, other.id, account.id)
   const otherIds = new RegExp([...ownIds.keys()].join('|'), 'g')
   for (const { collection, id, doc } of store.all(other.id)) {
     if (leftBehind.includes(collection) || ownIds.has(id)) continue

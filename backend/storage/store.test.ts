@@ -48,6 +48,8 @@ test('replaced documents keep their order, belong to one owner, and a failed tra
   store.removeAll('ann')
   expect(store.list('portfolios', 'ann')).toEqual([])
   expect(store.list('portfolios', 'ben')).toHaveLength(1)
+  store.move('portfolios', 'ben', 'ann')
+  expect([store.list('portfolios', 'ben'), store.list('portfolios', 'ann')]).toEqual([[], [{ name: 'his' }]])
   store.close()
 })
 

@@ -22,6 +22,8 @@ export interface Store {
   /** Removes the owner's documents in this collection, except this one. */
   removeOthers(collection: string, owner: string, id: string): void
   removeAll(owner: string): void
+  /** Gives the documents of a collection to another owner without reading them, as files are large. */
+  move(collection: string, owner: string, newOwner: string): void
   /** Removes the documents of all owners whose field `at` is before `moment`; returns their number. */
   removeBefore(collection: string, moment: string): number
   /** Commits all writes in `work`, or none if it throws. Transactions can be nested. */
@@ -83,6 +85,7 @@ export function openStore(file: string): Store {
   const deleteOthers = database.prepare(
     'DELETE FROM documents WHERE collection = ? AND owner = ? AND id <> ?',
   )
+  const changeOwner = database.prepare('UPDATE documents SET owner = ? WHERE collection = ? AND owner = ?')
   const deleteOwned = database.prepare('DELETE FROM documents WHERE owner = ?')
   const deleteBefore = database.prepare(
     "DELETE FROM documents WHERE collection = ? AND json_extract(doc, '$.at') < ?",
@@ -162,6 +165,9 @@ export function openStore(file: string): Store {
       clearCaches()
       revision += 1
       isLogLeft = true
+    },
+    move(collection, owner, newOwner) {
+      if (changeOwner.run(newOwner, collection, owner).changes > 0) clearCaches()
     },
     removeBefore(collection, moment) {
       const removed = deleteBefore.run(collection, moment).changes
