@@ -12,6 +12,7 @@ import { createHolding } from '../books/assets/creation'
 import { bookCash, ensureCashAccount } from '../books/cash/cash'
 import { interestTotals } from '../books/cash/cashInterest'
 import { parseEAccount } from '../books/imports/eAccount'
+import { sendNotification } from '../books/messages/messages'
 import { usualFunding } from '../books/trades/usualFunding'
 import type { Context } from '../context'
 import { openStore } from '../storage/store'
@@ -144,6 +145,15 @@ function openPair() {
   const [account, other] = ['ann', 'ben'].map((id) => openTestAccount('2026-12-22', store, id))
   return { context: { store } as Context, account: account!, other: other! }
 }
+
+test('merging keeps notifications with the same text about different assets', () => {
+  const { context, account, other } = openPair()
+  const draft = { title: '到期提醒', content: '「定期存款」今天到期。', date: '2026-12-22', page: '/asset' }
+  sendNotification(account, { ...draft, params: { id: 'one' } })
+  sendNotification(other, { ...draft, params: { id: 'another' } })
+  mergeAccounts(context, account, other)
+  expect(account.list('notifications')).toHaveLength(2)
+})
 
 test.each([
   ['auto', 'manual'],

@@ -31,7 +31,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
     [other.id, account.id],
   ])
   // Skip notifications that both accounts have, e.g. the welcome.
-  const knownTexts = new Set(account.list('notifications').map(textOf))
+  const known = new Set(account.list('notifications').map(contentOf))
   const planned = new Set(account.list('index_plans').map(({ index_code }) => index_code))
   mergeSettings(account, other)
   mergeCashSettings(account, other)
@@ -43,7 +43,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
     const copied = JSON.parse(text) as object
     if (collection === 'notifications') {
       const message = copied as Collections['notifications']
-      if (!knownTexts.has(textOf(message))) addMessage(account, message)
+      if (!known.has(contentOf(message))) addMessage(account, message)
     } else if (collection === 'reminded') mergeReminded(account, copied as Collections['reminded'])
     else if (collection === 'index_plans' && planned.has((copied as Collections['index_plans']).index_code))
       continue
@@ -156,7 +156,9 @@ function mergeSettings(account: Account, other: Account) {
   }
 }
 
-const textOf = ({ title, content }: Collections['notifications']) => `${title}\n${content}`
+/** Equal for notifications with the same text about the same object. */
+const contentOf = ({ title, content, action_data }: Collections['notifications']) =>
+  JSON.stringify([title, content, action_data])
 
 function addMessage(account: Account, message: Collections['notifications']) {
   let id = Number(message.id)
