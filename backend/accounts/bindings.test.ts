@@ -9,7 +9,7 @@ import type { Notification } from '../../src/api/messages'
 import type { DashboardStats } from '../../src/api/operator'
 import type { TagType } from '../../src/api/tags'
 import { createHolding } from '../books/assets/creation'
-import { bookCash, ensureCashAccount } from '../books/cash/cash'
+import { bookCash, cashSettings, ensureCashAccount } from '../books/cash/cash'
 import { interestTotals } from '../books/cash/cashInterest'
 import { parseEAccount } from '../books/imports/eAccount'
 import { sendNotification } from '../books/messages/messages'
@@ -159,22 +159,29 @@ test.each([
   ['auto', 'manual'],
   ['manual', 'auto'],
   [undefined, 'auto'],
-] as const)('merging %s and %s cash settings changes no payment account', (ownMode, otherMode) => {
-  const { context, account, other } = openPair()
-  for (const [each, link_mode] of [
-    [account, ownMode],
-    [other, otherMode],
-  ] as const) {
-    createHolding(each, { portfolio_id: 'p', system_asset_id: 'a-609101', quantity: 100 })
-    ensureCashAccount(each, 'CNY')
-    if (link_mode) each.put('cash_settings', 'settings', { link_mode })
-  }
-  mergeAccounts(context, account, other)
-  const fundings = account.book.holdings().map((holding) => usualFunding(account, holding, null))
-  const [cash] = account.book.cash.accounts()
-  const expected = [ownMode, otherMode].map((mode) => (mode === 'auto' ? { cash_account_id: cash!.id } : {}))
-  expect(fundings).toEqual(expected)
-})
+] as const)(
+  'merging %s and %s cash settings changes no payment account, and still counts cash',
+  (ownMode, otherMode) => {
+    const { context, account, other } = openPair()
+    for (const [each, link_mode] of [
+      [account, ownMode],
+      [other, otherMode],
+    ] as const) {
+      createHolding(each, { portfolio_id: 'p', system_asset_id: 'a-609101', quantity: 100 })
+      ensureCashAccount(each, 'CNY')
+      const include_in_total = each === account
+      if (link_mode) each.put('cash_settings', 'settings', { link_mode, include_in_total })
+    }
+    mergeAccounts(context, account, other)
+    const fundings = account.book.holdings().map((holding) => usualFunding(account, holding, null))
+    const [cash] = account.book.cash.accounts()
+    const expected = [ownMode, otherMode].map((mode) =>
+      mode === 'auto' ? { cash_account_id: cash!.id } : {},
+    )
+    expect(fundings).toEqual(expected)
+    expect(cashSettings(account).include_in_total).toBe(true)
+  },
+)
 
 test.each([
   [undefined, 0.01, 1],

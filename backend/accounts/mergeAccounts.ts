@@ -119,7 +119,11 @@ function mergeTags(account: Account, other: Account): Map<string, string> {
  * own setting, so that its plans and dividends are still paid as before.
  */
 function mergeCashSettings(account: Account, other: Account) {
-  const settings = { ...cashSettings(other), ...account.get('cash_settings', 'settings') }
+  // An account with cash keeps its settings, also those that the user hasn't changed.
+  const ownSettings = account.count('cash_accounts')
+    ? cashSettings(account)
+    : account.get('cash_settings', 'settings')
+  const settings = { ...cashSettings(other), ...ownSettings }
   const excluded = [account, other].flatMap((each) => cashSettings(each).excluded_asset_ids)
   for (const each of [account, other]) {
     const { link_mode } = cashSettings(each)
