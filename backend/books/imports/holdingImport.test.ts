@@ -1,6 +1,8 @@
 import { utils, write, type BookType } from '@e965/xlsx'
 import { expect, test } from 'vitest'
 import { openTestAccount } from '../../accounts/testAccount'
+import { findInstrument } from '../../market/instruments'
+import { newestPrice } from '../../market/prices'
 import { readWorkbook } from '../../spreadsheets/readWorkbook'
 import { createHolding } from '../assets/creation'
 import { bookDueEntries } from '../dueEntries'
@@ -12,7 +14,7 @@ import { readEntry } from '../trades/readEntry'
 import { recordEntry } from '../trades/recording'
 import { parseEAccount } from './eAccount'
 import { readHoldingTable } from './holdingTable'
-import { confirmImport, importRecord } from './importRecords'
+import { beginImport, confirmImport, importRecord } from './importRecords'
 
 type Row = (string | number | Date | null)[]
 
@@ -233,6 +235,17 @@ test('keeps the names in the file for two holdings of one fund if the file has n
   confirm(import_record_id, items)
   // The names of the catalogue stay, as users can choose between the English and the Chinese one.
   expect(account.book.holdings().map(({ alias }) => alias)).toEqual(['大盘-养老', '大盘-零用', '', ''])
+})
+
+test('keeps the position profit in a picture that shows no cost', () => {
+  const { account, confirm } = openImport(() => '2026-12-22')
+  const { id } = beginImport(account, { source: 'vision_screenshot', file_name: '', total_count: 1 })
+  const { price } = newestPrice(findInstrument('a-980301-otc')!, '2026-12-22')
+  const shares = 482_316.57
+  const amount = Math.round(shares * price * 100) / 100
+  confirm(id, [{ system_asset_id: 'a-980301-otc', shares, amount, holding_pnl: 8012.35 }])
+  const [holding] = account.book.holdings()
+  expect(account.book.valuation(holding!).position).toMatchObject({ own: 8012.35 })
 })
 
 test("purchases after the file's date increase its quantity, also if they are older than the import", async () => {

@@ -1,6 +1,5 @@
 import { timeInChina } from '../../../src/api/days'
 import type { ImportConfirmResult, ImportRecord } from '../../../src/api/imports'
-import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { ApiError, fail } from '../../input/apiError'
 import { oneOf, readNumber, readRecords, readText, type Body } from '../../input/body'
@@ -92,13 +91,16 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
   return { ...counts, results }
 }
 
-/** The cost in the picture, or else calculated from value and profit. */
+/**
+ * The cost in the picture, or else calculated from value and profit. It isn't rounded, as the holding would then show
+ * another profit than the picture.
+ */
 function readCost(row: Body, quantity: number): number | undefined {
   const cost = readNumber(row.cost_price, '成本价')
   const profit = readNumber(row.holding_pnl, '持仓收益')
   const worth = readNumber(row.amount, '市值')
   if (cost !== undefined || profit === undefined || !worth) return cost
-  return Math.max(0, round((worth - profit) / quantity, 4))
+  return Math.max(0, (worth - profit) / quantity)
 }
 
 /**
