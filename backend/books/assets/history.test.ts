@@ -21,3 +21,23 @@ test('the history ends with a day trade in which only the exchange rate caused a
   expect(last).toMatchObject({ date: '2026-03-05', daily_pnl: -10, daily_pnl_original: 0 })
   expect(earlier).toHaveLength(3)
 })
+
+test("earlier purchases add profits to the holding's history only if they explain its opening quantity", () => {
+  let today = '2026-03-02'
+  const account = openTestAccount(() => today)
+  const opening = { quantity: 1000, original_cost_price: 5, cumulative_pnl_original: 5000 }
+  const share = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-609101', ...opening })
+  today = '2026-03-10'
+  const buy = (quantity: number) => {
+    const bought = { asset_id: share.id, type: 'buy', date: '2026-02-03', quantity }
+    recordEntry(account, readEntry(account, { ...bought, original_amount: 10 * quantity }), {})
+  }
+  const firstProfits = () => {
+    const days = historyDays(account, share)
+    return [days.find((day) => day.holding_pnl !== null), days.find((day) => day.cumulative_pnl !== null)]
+  }
+  buy(600)
+  expect(firstProfits()).toMatchObject([{ date: '2026-03-02' }, { date: '2026-03-02' }])
+  buy(400)
+  expect(firstProfits()).toMatchObject([{ date: '2026-02-03' }, { date: '2026-02-03' }])
+})

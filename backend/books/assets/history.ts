@@ -29,6 +29,8 @@ export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
     [`${name}_original`]: money?.own ?? null,
   })
   const days = [...book.days(holding)]
+  // As in the trends of several holdings, earlier trades that don't explain the opening quantity have no total profit.
+  const { unexplainedUntil = '' } = book.valuation(holding)
   const isAfterEnd = (index: number) =>
     index > 0 && !days[index]!.quantity && !days[index - 1]!.quantity && !days[index]!.daily
   while (isAfterEnd(days.length - 1)) days.pop()
@@ -41,8 +43,8 @@ export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
     ...bothCurrencies('cost_amount', day.cost),
     ...bothCurrencies('daily_pnl', daily),
     daily_return: rateOf(daily?.[settled], dailyOpening[settled]) ?? null,
-    ...bothCurrencies('holding_pnl', day.position),
-    ...bothCurrencies('cumulative_pnl', day.cumulative),
+    ...bothCurrencies('holding_pnl', date < unexplainedUntil ? undefined : day.position),
+    ...bothCurrencies('cumulative_pnl', date < unexplainedUntil ? undefined : day.cumulative),
     ...(isMoney && { yield_7d: moneyMarketYields(instrument, date).week }),
   }))
 }
