@@ -1,4 +1,5 @@
 import { browserHost } from './browserHost'
+import { nativeHost, type NativePhone } from './nativeHost'
 
 export interface SystemInfo {
   brand?: string
@@ -71,11 +72,11 @@ export interface PhoneHost {
 declare global {
   interface Window {
     /** Set by the native app around these pages, before their first script runs. */
-    velmoraPhone?: PhoneHost
+    velmoraPhone?: NativePhone
   }
 }
 
-let host: PhoneHost = window.velmoraPhone ?? browserHost
+let host: PhoneHost = window.velmoraPhone ? nativeHost(window.velmoraPhone) : browserHost
 
 export function phoneHost(): PhoneHost {
   return host

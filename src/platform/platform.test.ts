@@ -1,10 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { expectConsole } from '../../tests/expectConsole'
+import { browserHost } from './browserHost'
 import { hideLoading, openLayers, showActionSheet, showDialog, showLoading, showToast } from './dialogs'
 import { emitEvent, onEvent } from './events'
-import { storeFile } from './files'
+import { readFile, storeFile } from './files'
 import { httpRequest, observeHttp, setTransport, uploadFile } from './http'
+import { nativeHost } from './nativeHost'
 import { readItem, removeItem, storageKeys, writeItem } from './storage'
 
 afterEach(() => {
@@ -73,6 +75,28 @@ test('sends the fields of an upload before the file', async () => {
   await uploadFile({ url: 'http://a/upload', filePath, name: 'file', formData: { key: 'k' } })
   expect([...form!.keys()]).toEqual(['key', 'file'])
   expect(await (form!.get('file') as File).text()).toBe('bytes')
+})
+
+test('exchanges files with a native app', async () => {
+  const photo = new File(['bytes'], 'IMG 1.jpg', { type: 'image/jpeg' })
+  const opened: unknown[] = []
+  const phone = nativeHost({
+    ...browserHost,
+    choosePictures: async () => [photo],
+    chooseFile: async () => photo,
+    openFile: async (...file) => void opened.push(file),
+  })
+  for (const { path, ...facts } of [
+    ...(await phone.choosePictures({ count: 1 })),
+    await phone.chooseFile({ title: '', extensions: ['jpg'] }),
+  ]) {
+    expect([await readFile(path), facts]).toEqual([photo, { name: 'IMG 1.jpg', size: 5 }])
+    await phone.openFile(path, 'copy.jpg')
+  }
+  expect(opened).toEqual([
+    [photo, 'copy.jpg'],
+    [photo, 'copy.jpg'],
+  ])
 })
 
 test('shows toast, loading mask and dialogs independently', async () => {
