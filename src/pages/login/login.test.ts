@@ -158,6 +158,25 @@ test("a late response doesn't replace a newer sign-in", async () => {
   expect([useUserStore().userInfo?.id, useUserStore().token, toast()]).toEqual(['second', 'newer', undefined])
 })
 
+test.each([
+  ['never answers', () => new Promise<never>(() => {})],
+  ['answers late', async () => ({ code: 'simulated-wechat-0001' })],
+  ['reports an error late', () => Promise.reject({ errMsg: 'signIn:fail cancel' })],
+])('signs in by code while WeChat %s', async (_, answer) => {
+  let comeBack = () => {}
+  const away = new Promise<void>((resolve) => (comeBack = resolve))
+  installPhoneHost({ ...simulatedHost('android'), signInWithWeChat: () => away.then(answer) })
+  await open()
+  await press('我已阅读并同意')
+  await press('微信一键登录')
+  await askForCode('13900000001')
+  await type('code', '123456')
+  await page.get('form').trigger('submit')
+  comeBack()
+  await settle()
+  expect([signInCalls(), toast()]).toEqual([['/auth/login/otp'], '登录成功'])
+})
+
 test('offers other ways to sign in if the phone has them', async () => {
   await open()
   expect(page.text()).not.toMatch(/微信|Apple/)

@@ -7,7 +7,7 @@ import {
   type SignInResponse,
 } from '@/api/account'
 import { showToast } from '@/platform/dialogs'
-import { phoneHost } from '@/platform/host'
+import { phoneHost, type AppleSignIn } from '@/platform/host'
 import { statusOf } from '@/platform/http'
 import { onBackPress, onShow, onUnload, usePage } from '@/platform/pageLifecycle'
 import { closePage, reLaunch, switchTab, topPage } from '@/platform/pages'
@@ -31,9 +31,11 @@ const successPause = 1500
 /** Here, 401 means a wrong code or password, not an expired session. */
 const ownRefusal = { skipAuthHandler: true, timeout: interactiveTimeout }
 
-interface SignInMethod {
+interface SignInMethod<Identity = void> {
   type: LoginType
-  send: () => Promise<SignInResponse>
+  /** Asks another app who the user is. Some phones don't report that the user has returned without signing in. */
+  identify?: () => Promise<Identity>
+  send: (identity: Identity) => Promise<SignInResponse>
   /** The error message if the backend gives no reason. */
   fallback: string
   goHome: (url: string) => Promise<unknown>
@@ -87,39 +89,47 @@ export function useSignIn() {
     }
   }
 
-  const weChat: SignInMethod = {
+  const weChat: SignInMethod<string> = {
     type: 'wechat',
-    async send() {
+    async identify() {
       const { code } = await phoneHost().signInWithWeChat()
       if (!code) throw new Error('微信登录失败：未获取到授权码')
-      return call(signInWithWeChat, { body: { code, platform: 'app-plus' } })
+      return code
     },
+    send: (code) => call(signInWithWeChat, { body: { code, platform: 'app-plus' } }),
     fallback: '登录失败',
     goHome: switchTab,
   }
 
-  const apple: SignInMethod = {
+  const apple: SignInMethod<AppleSignIn> = {
     type: 'apple',
-    send: async () => call(signInWithApple, { body: appleIdentity(await phoneHost().signInWithApple()) }),
+    identify: () => phoneHost().signInWithApple(),
+    send: (identity) => call(signInWithApple, { body: appleIdentity(identity) }),
     fallback: 'Apple 登录失败',
     goHome: reLaunch,
   }
 
-  /** `loading` stays true until the page has closed, so that a second tap can't use the code again. */
-  async function signIn(method: SignInMethod): Promise<void> {
+  /**
+   * `loading` stays true until the page has closed, so that a second tap can't use the code again. While another app is
+   * asked, it is false: the user may return without an answer and sign in another way.
+   */
+  async function signIn<Identity>(method: SignInMethod<Identity>): Promise<void> {
     if (loading.value) return
-    loading.value = true
     const before = user.token
-    /** Whether the user has left this page and signed in another way meanwhile. That newer sign-in is kept. */
-    const hasSignedInOtherwise = () => user.token !== '' && user.token !== before
+    let isSending = false
+    /** Whether the user is signing in another way, or has left this page and done so. That newer sign-in is kept. */
+    const isOutdated = () => (loading.value && !isSending) || (user.token !== '' && user.token !== before)
     try {
-      const response = await method.send()
-      if (hasSignedInOtherwise()) return
+      const identity = (await method.identify?.()) as Identity
+      if (isOutdated()) return
+      loading.value = isSending = true
+      const response = await method.send(identity)
+      if (isOutdated()) return
       if (!response?.access_token) throw new Error(method.fallback)
       completeSignIn(method.type, response)
     } catch (failure) {
-      loading.value = false
-      if (hasSignedInOtherwise()) return
+      if (isSending) loading.value = false
+      if (isOutdated()) return
       const details = {
         login_type: method.type,
         status: statusOf(failure) ?? 0,
