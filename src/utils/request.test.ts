@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { watch } from 'vue'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { onEvent } from '@/platform/events'
+import { installPhoneHost, phoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
 import { expectConsole } from '../../tests/expectConsole'
 import { saveToken } from './credentials'
@@ -160,6 +161,9 @@ test("a sign-in request survives the end of the previous session, and a late ref
 })
 
 test('sends parameters and headers', async () => {
+  const host = phoneHost()
+  installPhoneHost({ ...host, systemInfo: () => ({ ...host.systemInfo(), model: '小米 9X' }) })
+  onTestFinished(() => installPhoneHost(host))
   responses(200)
   await resultAfterRetries({
     url: 'assets?a=1',
@@ -169,6 +173,7 @@ test('sends parameters and headers', async () => {
   expect(new URL(calls[0]!.url).search).toBe('?a=1&c=&d=0&e=%E4%B8%AD%26')
   expect(calls[0]!.headers.get('X-Client-Caps')).toBe('gold')
   expect(calls[0]!.headers.get('X-Install-Id')).toMatch(/^[0-9a-f]{32}$/)
+  expect(calls[0]!.headers.get('X-Device-Model')).toBe('%E5%B0%8F%E7%B1%B3 9X')
 })
 
 test.each([

@@ -178,6 +178,9 @@ function headersOf({ header }: RequestOptions): Record<string, string> {
   }
 }
 
+/** Some phones have Chinese model names, which headers can't contain: encodes them as in URLs. */
+const asHeader = (text: string) => text.replace(/[^ -~]+/g, encodeURIComponent)
+
 function systemHeaders(): Record<string, string> {
   try {
     const { model, system, appVersion, platform } = phoneHost().systemInfo()
@@ -188,7 +191,7 @@ function systemHeaders(): Record<string, string> {
       'X-App-Platform': platform,
     }
     return Object.fromEntries(
-      Object.entries(reported).filter((pair): pair is [string, string] => Boolean(pair[1])),
+      Object.entries(reported).flatMap(([name, value]) => (value ? [[name, asHeader(value)]] : [])),
     )
   } catch {
     return {}
