@@ -52,5 +52,5 @@ export function bookDividend(account: Account, booking: DividendBooking): Entry 
   const { id, create_time } = before
   if (account.book.entry(id)) removeEntry(account, id)
   const paid_into = isCash ? undefined : paidInto(before)
-  return recordEntry(account, { ...draft, id, create_time, paid_into }, funding)
+  return recordEntry(account, { ...draft, id, create_time, paid_into }, funding, before)
 }

@@ -210,6 +210,9 @@ test('an automatically recorded dividend follows corrections of earlier trades, 
 
 test('deletes an automatic dividend if no units were held after all, and restores it if they were', async () => {
   const { buy } = await open('2026-05-04')
+  const cash = async () => (await get<CashAccount[]>('/cash/accounts?ensure=true&currency=CNY'))[0]!.balance
+  expect(await cash()).toBe(0)
+  await ask('PUT', '/cash/settings', { link_mode: 'auto' })
   const bank = await buy('a-609101', 1000)
   const prefer = (dividend_mode: string, dividend_auto_record: boolean) =>
     ask('PUT', `/assets/${bank.id}/dividend-preference`, { dividend_mode, dividend_auto_record })
@@ -217,15 +220,37 @@ test('deletes an automatic dividend if no units were held after all, and restore
   setDay('2026-08-03')
   const recorded = await ledger()
   expect(recorded).toHaveLength(1)
+  const received = await cash()
+  // A closed account keeps its payments.
+  await ask('POST', '/cash/accounts/CNY/toggle', { enabled: false })
   const [purchase] = await get<Transaction[]>(`/transactions/?asset_id=${bank.id}&type=buy`)
   await ask('PUT', `/transactions/${purchase!.id}`, { date: '2026-07-01' })
   expect(await ledger()).toEqual([])
   // The date was a mistake. Another preference only applies to later dividends.
   await prefer('reinvest', false)
   await ask('PUT', `/transactions/${purchase!.id}`, { date: '2026-05-04' })
-  expect(await ledger()).toEqual(recorded)
+  expect([await ledger(), await cash()]).toEqual([recorded, received])
   await ask('DELETE', `/transactions/${recorded[0]!.id}`)
-  expect(await ledger()).toEqual([])
+  expect([await ledger(), await cash()]).toEqual([[], 0])
+})
+
+test('restores a dividend to the asset that received it, also after Hong Kong Connect was switched on', async () => {
+  const { buy } = await open('2026-05-04')
+  const shares = await buy('hk-09812', 1000)
+  const { portfolio_id } = shares
+  const wallet = { is_custom: true, name: '港币', original_amount: 100, original_currency: 'HKD' }
+  const { id } = await ask<Asset>('POST', '/assets/', { portfolio_id, ...wallet })
+  const preference = { dividend_mode: 'cash', dividend_auto_record: true, linked_asset_id: id }
+  await ask('PUT', `/assets/${shares.id}/dividend-preference`, preference)
+  setDay('2026-08-03')
+  const balance = async () => (await get<Asset>(`/assets/${id}`)).original_amount
+  const received = await balance()
+  await ask('PUT', `/assets/${shares.id}`, { is_hk_connect: true })
+  const sale = { type: 'sell', date: '2026-05-05', quantity: 1000, original_amount: 100, amount: 90 }
+  const mistake = await trade(shares, sale)
+  expect(await balance()).toBe(100)
+  await ask('DELETE', `/transactions/${mistake.id}`)
+  expect([(await ledger()).length, await balance()]).toEqual([1, received])
 })
 
 test('keeps automatically recorded dividends if the units held then are no longer known', async () => {

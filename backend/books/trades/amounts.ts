@@ -8,6 +8,12 @@ import type { Money } from '../position'
 const amountIn = (holding: Holding, entry: Entry) =>
   round((holding.is_hk_connect ? entry.amount : entry.original_amount) ?? 0, 2)
 
+/** The holding as if it were settled in this currency. */
+export const settledIn = (holding: Holding, currency: string): Holding => ({
+  ...holding,
+  is_hk_connect: currency !== holding.original_currency,
+})
+
 /** Whether the entry costs money: a purchase, or the opening baseline. */
 export const isPaidFor = (entry: Entry) => entry.type === 'buy' || isOpeningBaseline(entry)
 

@@ -12,7 +12,7 @@ import { isOpeningBaseline } from '../entryEffects'
 import { requireHolding } from '../holding'
 import { removeMovement } from '../liabilities/liabilities'
 import type { Valuation } from '../valuation'
-import { movedMoney, statedAmount } from './amounts'
+import { movedMoney, settledIn, statedAmount } from './amounts'
 import { readEntry } from './readEntry'
 import { createCounterpart, saveChecked, withPayment } from './recording'
 
@@ -86,12 +86,6 @@ const maxDaysUntilPaid = 20
 /** The account that received a cash dividend, even if the user has changed it to a reinvested one since. */
 export const paidInto = ({ sub_type, linked_asset_id, cash_account_id, paid_into }: Entry) =>
   sub_type === 'cash' ? { linked_asset_id, cash_account_id } : paid_into
-
-/** The holding as if it were settled in this currency. */
-const settledIn = (holding: Holding, currency: string): Holding => ({
-  ...holding,
-  is_hk_connect: currency !== holding.original_currency,
-})
 
 /** A reinvested dividend that is changed back to cash returns to its former account, if that still exists. */
 function returnToFormerAccount(account: Account, holding: Holding, { paid_into, ...entry }: Entry): Entry {

@@ -9,7 +9,7 @@ import { bookCash, requireCashAccount } from '../cash/cash'
 import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
 import { valueHolding, type Valuation } from '../valuation'
-import { isPaidFor, movedMoney } from './amounts'
+import { isPaidFor, movedMoney, settledIn } from './amounts'
 import { readPayer } from './payer'
 
 export const movesMoney = ({ type, sub_type }: Entry) => type !== 'adjustment' && sub_type !== 'reinvest'
@@ -37,19 +37,32 @@ export interface Funding {
   cash_account_id?: unknown
 }
 
-/** Stores an entry with its payment: a linked entry in another asset, or a cash entry. */
-export function recordEntry(account: Account, draft: Entry, funding: Funding): Entry {
+/**
+ * Stores an entry with its payment: a linked entry in another asset, or a cash entry. `before` is the entry that it
+ * replaces.
+ */
+export function recordEntry(account: Account, draft: Entry, funding: Funding, before?: Entry): Entry {
   const holding = requireHolding(account, draft.asset_id)
-  const entry = withPayment(account, holding, { ...draft, id: draft.id || account.newId() }, funding)
+  const entry = withPayment(account, holding, { ...draft, id: draft.id || account.newId() }, funding, before)
   saveChecked(account, entry)
   return entry
 }
 
 /** Books the payment of an entry. Returns the entry with a reference to the asset or cash account that was used. */
-export function withPayment(account: Account, holding: Holding, entry: Entry, funding: Funding): Entry {
+export function withPayment(
+  account: Account,
+  holding: Holding,
+  entry: Entry,
+  funding: Funding,
+  before?: Entry,
+): Entry {
   if (!movesMoney(entry)) return entry
-  if (funding.linked_asset_id) {
-    const counterpart = createCounterpart(account, holding, entry, funding.linked_asset_id, account.newId())
+  const { linked_asset_id: payerId, cash_account_id: cashId } = funding
+  // If the same account was used before, the user may have closed it since, or switched Hong Kong Connect on or off.
+  if (payerId) {
+    const former = payerId === before?.linked_asset_id ? account.book.holding(String(payerId)) : undefined
+    const settled = former ? settledIn(holding, settlementCurrency(former)) : holding
+    const counterpart = createCounterpart(account, settled, entry, payerId, account.newId())
     saveChecked(account, counterpart)
     return {
       ...entry,
@@ -58,10 +71,11 @@ export function withPayment(account: Account, holding: Holding, entry: Entry, fu
       linked_transaction_id: counterpart.id,
     }
   }
-  if (!funding.cash_account_id) return entry
-  const cash = requireCashAccount(account, funding.cash_account_id, settlementCurrency(holding))
+  if (!cashId) return entry
+  const former = cashId === before?.cash_account_id ? account.get('cash_accounts', cashId) : undefined
+  const cash = former ?? requireCashAccount(account, cashId, settlementCurrency(holding))
   bookCash(account, cash, {
-    ...movedMoney(holding, entry),
+    ...movedMoney(settledIn(holding, cash.currency), entry),
     entry_date: entry.date,
     transaction_id: entry.id,
     transaction_type: isPaidFor(entry) ? 'buy' : entry.type,
