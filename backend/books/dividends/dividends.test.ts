@@ -208,6 +208,18 @@ test('an automatically recorded dividend follows corrections of earlier trades, 
   expect(await paid()).toEqual({ due: 500, cash: 500, entries: [[id, 500]] })
 })
 
+test('recognises an automatic dividend in an imported list, even if the trades before it are missing', async () => {
+  const { add } = await open('2026-05-04')
+  const { id: asset_id } = await add('a-609101', 100)
+  const preference = { dividend_mode: 'cash', dividend_auto_record: true }
+  await ask('PUT', `/assets/${asset_id}/dividend-preference`, preference)
+  setDay('2026-08-03')
+  const paid = { direction: 'dividend', sub_type: 'cash', tx_date: '2026-06-12', amount: 956.8 }
+  const check = { asset_id, items: [paid] }
+  const { items } = await ask<{ items: object[] }>('POST', '/simple-transactions/check-duplicates', check)
+  expect(items).toMatchObject([{ index: 0, existing_amount: 95.68 }])
+})
+
 test('deletes an automatic dividend if no units were held after all, and restores it if they were', async () => {
   const { buy } = await open('2026-05-04')
   const cash = async () => (await get<CashAccount[]>('/cash/accounts?ensure=true&currency=CNY'))[0]!.balance
