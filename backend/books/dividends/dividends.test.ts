@@ -651,6 +651,17 @@ test('counts a dividend once if the purchases of its units are recorded later, o
   expect((await records(bank.id)).map(({ quantity, amount }) => [quantity, amount])).toEqual([[1000, paid]])
 })
 
+test('counts a dividend once if a later list contains the purchase of most of its units', async () => {
+  const { add } = await open('2026-05-04')
+  const bank = await add('a-609101', 100)
+  setDay('2026-07-20')
+  const paid = 956.8
+  await trade(bank, { type: 'dividend', sub_type: 'cash', date: '2026-06-12', original_amount: paid })
+  await trade(bank, { type: 'buy', date: '2026-05-20', quantity: 900, original_amount: 9000 })
+  const { total_earned, timeline } = await get<DividendAnalysis>(`${dividends}/`)
+  expect([total_earned, timeline.length]).toEqual([paid, 1])
+})
+
 test('asks to record an earlier dividend once all purchases of its units are recorded', async () => {
   const { add } = await open('2026-07-20')
   const bank = await add('a-609101', 1000)

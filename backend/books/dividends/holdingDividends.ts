@@ -324,8 +324,10 @@ export function linkDividends(account: Account): void {
     const dividends = holdingDividends(account, holding)
     for (const { id, entry } of dividends) {
       if (!entry || !isUnlinked(entry)) continue
-      // If no dividend is known yet, keep the transaction unlinked, as its dividend may appear later.
-      const isKnown = id !== entry.id || dividends.some((each) => each.id !== id && isNear(entry, each))
+      // Without a dividend, or if only the amount of an unrecorded one doesn't fit, keep the transaction unlinked: once
+      // all trades are recorded, its dividend may appear or fit.
+      const near = dividends.filter((each) => each.id !== entry.id && isNear(entry, each))
+      const isKnown = id !== entry.id || (near.length > 0 && near.every((each) => each.entry))
       if (isKnown) book.saveEntry({ ...entry, dividend_id: id })
     }
   }
