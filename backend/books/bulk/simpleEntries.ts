@@ -268,8 +268,8 @@ export function entryToCompare(holding: Holding, item: Body): Entry | undefined 
 }
 
 /**
- * Whether an entry is probably the same trade, although the imported list has no price, or its amount or quantity
- * differs by less than 5 %, e.g. by a fee.
+ * Whether an entry is probably the same trade, although its price, amount or quantity differs by less than 5 %: users
+ * often record a rounded price or forget the fee.
  */
 function isSimilar(recorded: Entry, entry: Entry): boolean {
   const isNear = (wanted: number | null | undefined, stored: number | null | undefined) =>
@@ -278,8 +278,7 @@ function isSimilar(recorded: Entry, entry: Entry): boolean {
   // For Hong Kong Connect, lists contain amounts in CNY, so compare with both stored amounts.
   const isNearAmount = [original_amount, amount].some((one) => isNear(entry.original_amount, one))
   return (
-    (isNearAmount &&
-      isSame(recorded, { ...entry, original_price: entry.original_price || original_price })) ||
+    (isNearAmount && isSame(recorded, { ...entry, original_price })) ||
     (isNear(entry.quantity, quantity) && isSame(recorded, { ...entry, quantity: null }))
   )
 }

@@ -134,6 +134,7 @@ test.each([
   ['its order came in the evening before', '2026-12-14', '1000,2,500', '2026-12-15'],
   ['the platform took a fee that the books don’t know', '2026-12-15', '1000,2,499.25', '2026-12-15'],
   ['nobody says its price, and the fee is left out', '2026-12-15', '998.5,,500', '2026-12-15'],
+  ['the user has recorded a rounded price', '2026-12-15', '990,1.98,500', '2026-12-15'],
   ['only its amount and hour are told', '2026-12-14 20:21', '1000,,', '2026-12-15'],
   ['it is another one of that evening', '2026-12-14', '1000,2,499.25', undefined],
   ['it is another one of that day', '2026-12-15', '998.5,2,499.25', undefined],
