@@ -160,9 +160,7 @@ export function recordedOn(
     else to = middle
   }
   while (to < entries.length && entries[to]!.date <= last!) to++
-  return entries
-    .slice(from, to)
-    .filter((recorded) => recorded.id !== id && recorded.linked_role !== 'counterpart')
+  return entries.slice(from, to).filter((recorded) => recorded.id !== id)
 }
 
 const findDuplicate = (account: Account, entry: Entry) =>

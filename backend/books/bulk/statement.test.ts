@@ -145,6 +145,16 @@ test.each([
   expect(read!.duplicate_hint?.price).toBe(known && bought.original_price)
 })
 
+test('recognises a sale that paid for another purchase', () => {
+  const kind = { portfolio_id: 'p', system_asset_id: 'a-980501-otc', quantity: 5000 }
+  const { id: asset_id } = createHolding(account, kind)
+  const purchase = readEntry(account, { ...bought, asset_id: fund.id, date: '2026-10-12' })
+  recordEntry(account, purchase, { linked_asset_id: asset_id })
+  const text = [head.join(), '980501,零钱罐,2026-10-12,卖出,,1000,1,1000,0,'].join('\n')
+  const [read] = readStatement(account, { text, assets: [{ asset_id }] }).rows
+  expect(read!.duplicate_hint_date).toBe(purchase.date)
+})
+
 test.each([
   ['the price stood still', ['2026-12-16,买入,,1000,2,500', '2026-12-15,买入,,1000,2,500']],
   ['nobody says the prices of a day', ['2026-12-15,买入,,1005,,500', '2026-12-15,买入,,1000,,500']],
