@@ -187,6 +187,13 @@ test('saves a list that is sorted newest first in chronological order, also with
   })
 })
 
+test('names the day of a sale in a list that exceeds the holding', () => {
+  const sell = (tx_date: string, quantity: number) => ({ ...buy(tx_date, quantity), direction: 'sell' })
+  const later = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-980201-otc', quantity: 0 })
+  const list = [sell('2026-05-04', 90), buy('2026-04-02', 40), sell('2026-03-10', 60), buy('2026-03-02', 100)]
+  expect(() => batch(list, { asset_id: later.id })).toThrow('2026-05-04 卖出超过持有份额')
+})
+
 test('entries with only an amount change neither holding nor profit, but the annual return', () => {
   const before = account.book.valuation(fund)
   const worth = before.value.own

@@ -16,20 +16,34 @@ export const movesMoney = ({ type, sub_type }: Entry) => type !== 'adjustment' &
 
 /**
  * Throws if a trade sells more than is held. Only checks what this trade adds, so earlier mistakes don't block new
- * entries. With `isPayment`, the message is about money instead of units.
+ * entries. With `isPayment`, the message is about money instead of units; with `isBatch`, it names the day.
  */
 export function refuseOversold(
   book: Book,
   holding: Holding,
-  change: { before: Valuation; after: Valuation; entries: Entry[]; date: string; isPayment?: boolean },
+  change: {
+    before: Valuation
+    after: Valuation
+    entries: Entry[]
+    date: string
+    isPayment?: boolean
+    isBatch?: boolean
+  },
 ) {
-  const { before, after, entries, date, isPayment } = change
+  const { before, after, entries, date, isPayment, isBatch } = change
   if (round(after.missing - before.missing, 4) <= 0) return
   if (isPayment || !holding.system_asset_id) fail(422, `「${book.nameOf(holding)}」的余额不足`)
+  function isOversold(day: string) {
+    const untilThen = entries.filter((entry) => entry.date <= day)
+    return round(valueHolding(holding, untilThen, day).missing - before.missing, 4) > 0
+  }
+  if (isBatch) {
+    const { quantityBaselineDate: since = '' } = after
+    const days = new Set(entries.flatMap((entry) => (entry.date >= since ? entry.date : [])))
+    fail(422, `${[...days].find(isOversold) ?? date} 卖出超过持有份额`)
+  }
   // A sale entered later for an earlier date may take units that a later sale needs.
-  const untilThen = entries.filter((entry) => entry.date <= date)
-  const wasThere = round(valueHolding(holding, untilThen, date).missing - before.missing, 4) <= 0
-  fail(422, wasThere ? '记上这笔后，之后卖出的份额会超过持有的份额' : '卖出份额超过当时持有的份额')
+  fail(422, isOversold(date) ? '卖出份额超过当时持有的份额' : '记上这笔后，之后卖出的份额会超过持有的份额')
 }
 
 export interface Funding {
@@ -104,6 +118,7 @@ export function saveAllChecked(account: Account, entries: Entry[]): void {
     entries: book.entries(changed.id),
     date: entry.date,
     isPayment: entry.linked_role === 'counterpart' || Boolean(entry.liability_id),
+    isBatch: entries.length > 1,
   })
 }
 
