@@ -76,6 +76,12 @@ test('assigns cells to their columns despite quotes and spaces', () => {
   expect(rowsOf(['备注', ...head.slice(0, -1)], ['', ...quoted.slice(0, -1)].join(','))).toMatchObject([read])
 })
 
+test('finds an asset by its code in lower case', () => {
+  const { id } = createHolding(account, { portfolio_id: 'p', system_asset_id: 'a-au9999', quantity: 10 })
+  const text = [head.join(), 'Au9999,黄金,2026-03-02,买入,,9350,935,10,0,'].join('\n')
+  expect(readStatement(account, { text, assets: [{ asset_id: id }] }).rows).toMatchObject([{ asset_id: id }])
+})
+
 test.each([
   ['红利再投', 'reinvest'],
   ['', 'cash'],

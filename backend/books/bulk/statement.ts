@@ -125,7 +125,8 @@ function figure(text = ''): number | null {
   const number = readWrittenNumber(text)
   return number === undefined ? null : Math.abs(number)
 }
-const sameCode = (one: string, other: string) => one.padStart(6, '0') === other.padStart(6, '0')
+const sameCode = (one: string, other: string) =>
+  one.toUpperCase().padStart(6, '0') === other.toUpperCase().padStart(6, '0')
 
 interface HoldingTrade {
   holding: Holding
