@@ -155,7 +155,7 @@ function valuation({ date, original_price, price }: Entry, market: Market): Valu
 }
 
 /** Trades explain a stated quantity if they differ by at most 1 %, as platforms round units differently. */
-const isReached = (quantity: number, traded: number) => Math.abs(quantity - traded) <= traded * 0.01
+export const isReached = (quantity: number, traded: number) => Math.abs(quantity - traded) <= traded * 0.01
 
 /** Whether trades with only an amount may explain missing units. Their own are estimated from the price of the day. */
 const mayExplain = (estimated: number, missing: number) => missing <= estimated * 2

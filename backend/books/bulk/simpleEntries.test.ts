@@ -55,6 +55,7 @@ test('three fills of one order are three transactions; a batch with a repeated o
 
 test.each([
   ['included in it, if all trades add up to it', 400, 1000],
+  ['included in it, if the user entered an amount from which the units were calculated', 400.0016, 1000],
   ['added to it, if the earlier trades alone add up to it', 1000, 1600],
   ['added to it, if the trades never add up to it', 300, 1600],
 ])('trades on the day of the opening quantity are %s', (_, earlier, held) => {

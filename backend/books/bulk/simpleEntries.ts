@@ -15,11 +15,12 @@ import { publishedOn } from '../../market/prices'
 import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import { recordsOfDividend } from '../dividends/holdingDividends'
-import { isOpeningBaseline } from '../entryEffects'
+import { isOpeningBaseline, isReached } from '../entryEffects'
 import { pricedInstrument, requireHolding } from '../holding'
 import { readWrittenTime } from '../imports/textValues'
 import { readEntry } from '../trades/readEntry'
 import { saveAllChecked, saveChecked } from '../trades/recording'
+import { valueHolding } from '../valuation'
 
 const directions = ['buy', 'sell', 'dividend'] as const
 
@@ -180,24 +181,26 @@ function inChronologicalOrder(entries: Entry[], times: Map<Entry, string>): Entr
 
 /**
  * The opening quantity of a holding may already include trades of the same day, e.g. if the user imports a statement
- * afterwards. If all trades add up to exactly that quantity, those of the day are booked before it. Until then, they are
+ * afterwards. If all trades add up to about that quantity, those of the day are booked before it. Until then, they are
  * marked, as older trades may be imported later. A trade that was recorded on its own, not in a batch, came afterwards.
  */
 function bookBeforeOpening({ book }: Account, holding: Holding, added: Entry[]): Entry[] {
   const recorded = book.entries(holding.id)
   const opening = recorded.find(isOpeningBaseline)
-  if (!opening?.quantity || !opening.create_time || !holding.system_asset_id) return added
+  const stated = opening?.quantity
+  if (!stated || !opening.create_time || !holding.system_asset_id) return added
   const earlier = recorded.slice(0, recorded.indexOf(opening))
   const marked = recorded.filter((entry) => entry.may_be_in_opening && entry.date === opening.date)
-  const isExplainedUpTo = (date: string) => {
+  const tradedUpTo = (date: string) => {
     const trades = [...earlier, ...[...marked, ...added].filter((entry) => entry.date <= date)]
-    const quantities = trades.map(({ type, quantity }) => (type === 'sell' ? -1 : 1) * (quantity ?? 0))
-    return sum(quantities, 4) === opening.quantity
+    return valueHolding(holding, trades.sort(oldestFirst(({ date: day }) => day)), opening.date).quantity
   }
   const changeOfDay = (change: Partial<Entry>) =>
     added.map((entry) => (entry.date === opening.date ? { ...entry, ...change } : entry))
-  if (!isExplainedUpTo(opening.date) || isExplainedUpTo(shiftDays(opening.date, -1)))
-    return changeOfDay({ may_be_in_opening: true })
+  const withDay = tradedUpTo(opening.date)
+  const withoutDay = tradedUpTo(shiftDays(opening.date, -1))
+  const isIncluded = isReached(stated, withDay) && Math.abs(withDay - stated) < Math.abs(withoutDay - stated)
+  if (!isIncluded) return changeOfDay({ may_be_in_opening: true })
   const create_time = new Date(Date.parse(opening.create_time) - 1).toISOString()
   book.saveEntries(marked.map((entry) => ({ ...entry, create_time, may_be_in_opening: undefined })))
   return changeOfDay({ create_time })
