@@ -344,7 +344,8 @@ export const updateTransaction = put(
   jsonBody<Partial<TransactionPayload>>(),
 )
 export const deleteTransaction = remove('/transactions/:id', noContent)
-/** Deletes at most 200 transactions at a time, also pending orders and those with only an amount. */
+export const maxDeletedAtOnce = 200
+/** Also deletes pending orders and transactions with only an amount. */
 export const deleteTransactions = post(
   '/transactions/batch-delete',
   record<BatchDeleted>(),

@@ -1,6 +1,6 @@
 import { daysBetween } from '../../../src/api/days'
 import { round } from '../../../src/api/numbers'
-import type { BatchDeleted } from '../../../src/api/trades'
+import { maxDeletedAtOnce, type BatchDeleted } from '../../../src/api/trades'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { readDate, type Body } from '../../input/body'
@@ -281,7 +281,8 @@ export function keepDividends({ book }: Account, holdingId: string) {
 
 /** Deletes many entries. Those that don't exist or can't be deleted are skipped and returned. */
 export function removeMany(account: Account, ids: unknown): BatchDeleted {
-  if (!Array.isArray(ids) || !ids.length || ids.length > 200) fail(422, '一次最多删除 200 笔')
+  if (!Array.isArray(ids) || !ids.length || ids.length > maxDeletedAtOnce)
+    fail(422, `一次最多删除 ${maxDeletedAtOnce} 笔`)
   const deletedCounts = { deleted: 0, simple_deleted: 0, pending_deleted: 0 }
   const skipped: unknown[] = []
   for (const id of new Set(ids.map(String))) {

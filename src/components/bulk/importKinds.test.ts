@@ -8,6 +8,7 @@ import { importItem, omitAmount, rowOfPicture, rowOfStatement } from '@/services
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
+import { undoBatch } from './undoBatch'
 
 let backend: LocalBackend
 beforeEach(async () => {
@@ -45,6 +46,17 @@ test('saves transactions of one day in the order of their times, also equal part
   const items = read.map((row) => importItem(row))
   await call(createSimpleTransactions, { body: { asset_id: id, mode: 'full', items } })
   expect(await call(getAsset, { id })).toMatchObject({ quantity: 150, position_cost: 1600 })
+})
+
+test('deletes a long import that the user replaces', async () => {
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '测试' } })
+  const body = { portfolio_id, system_asset_id: 'a-609101', quantity: 0 }
+  const { id } = await call(createAsset, { body: body as never })
+  const purchase = { direction: 'buy', tx_date: '2026-12-01', amount: 0, price: 10 } as const
+  const items = Array.from({ length: 201 }, (_, index) => ({ ...purchase, quantity: 100 + index }))
+  const saved = await call(createSimpleTransactions, { body: { asset_id: id, mode: 'full', items } })
+  await undoBatch(saved, { key: 'undo' })
+  expect(await call(getAsset, { id })).toMatchObject({ quantity: 0 })
 })
 
 test.each<

@@ -1,5 +1,5 @@
 import type { SimpleBatchResult } from '@/api/simpleTransactions'
-import { deleteTransactions } from '@/api/trades'
+import { deleteTransactions, maxDeletedAtOnce } from '@/api/trades'
 import type { MutationContext } from '@/composables/useMutation'
 import { call } from '@/utils/call'
 
@@ -8,5 +8,9 @@ export async function undoBatch(
   { items }: Pick<SimpleBatchResult, 'items'>,
   context: MutationContext,
 ): Promise<void> {
-  if (items.length) await call(deleteTransactions, { body: { ids: items.map(({ id }) => id) } }, context)
+  const ids = items.map(({ id }) => id)
+  for (let done = 0; done < ids.length; done += maxDeletedAtOnce) {
+    const body = { ids: ids.slice(done, done + maxDeletedAtOnce) }
+    await call(deleteTransactions, { body }, { ...context, key: `${context.key}-${done}` })
+  }
 }

@@ -1,5 +1,5 @@
 import { computed, shallowRef } from 'vue'
-import { deleteTransactions, type Transaction } from '@/api/trades'
+import { deleteTransactions, maxDeletedAtOnce, type Transaction } from '@/api/trades'
 import { showDialog, showToast } from '@/platform/dialogs'
 import { onBackPress } from '@/platform/pageLifecycle'
 import { canBeDeleted, countKinds, deletionQuestion } from '@/services/trades/batchDeletion'
@@ -7,8 +7,6 @@ import { analytics } from '@/utils/analytics'
 import { call, isOutcomeUnknown } from '@/utils/call'
 import { randomId } from '@/utils/randomId'
 import { explain } from '@/utils/toast'
-
-const batchSize = 200
 
 /** Selects transactions and deletes them in several requests, whose size the backend limits. */
 export function useBatchDeletion(
@@ -81,7 +79,7 @@ export function useBatchDeletion(
     let isUncertain = false
     while (done < total) {
       progress.value = { done, total }
-      const piece = ids.slice(done, done + batchSize)
+      const piece = ids.slice(done, done + maxDeletedAtOnce)
       const response = await call(
         deleteTransactions,
         { body: { ids: piece } },
@@ -113,7 +111,7 @@ export function useBatchDeletion(
       return void explain('部分未删除', content)
     }
     leave()
-    const chunks = Math.ceil(total / batchSize)
+    const chunks = Math.ceil(total / maxDeletedAtOnce)
     analytics.track('transaction_batch_delete_result', { deleted, skipped, chunks })
   }
 
