@@ -3,6 +3,7 @@ import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { openTestAccount } from '../../accounts/testAccount'
 import type { Holding } from '../../schema/assets'
+import { alignHolding } from '../assets/alignment'
 import { flowAnalysis } from '../assets/breakdown'
 import { createHolding } from '../assets/creation'
 import { profitConfig } from '../assets/profitSettings'
@@ -66,6 +67,22 @@ test.each([
   batch([buy(today, 600)], { asset_id: later.id })
   batch([buy('2026-03-02', earlier)], { asset_id: later.id })
   expect(account.book.valuation(later).quantity).toBe(held)
+})
+
+test.each([
+  ['includes a purchase of its day', 1500],
+  ['is from before a purchase of its day', 1000],
+])('a corrected quantity that %s leads to the same holding once that is imported', (_, quantity) => {
+  const yesterday = {
+    portfolio_id: 'p',
+    system_asset_id: 'a-980101-otc',
+    quantity: 1000,
+    held_on: '2026-12-21',
+  }
+  fund = createHolding(account, yesterday)
+  alignHolding(account, fund, { quantity })
+  batch([buy(today, 500)])
+  expect(account.book.valuation(fund).quantity).toBe(1500)
 })
 
 test.each([
