@@ -29,7 +29,8 @@ export function alignHolding(account: Account, holding: Holding, body: Body): { 
   const price = typed ?? marketPrice
   const rate = exchangeRate(holding.original_currency, today)
   const id = account.newId()
-  if (quantity !== undefined) keepDividends(account, holding.id)
+  // Without recorded units, it is unknown how many were held before.
+  if (quantity !== undefined && !before.quantity) keepDividends(account, holding.id)
   book.saveEntry({
     id,
     asset_id: holding.id,

@@ -198,6 +198,8 @@ test('an automatically recorded dividend follows corrections of earlier trades, 
     return { due, cash: cash!.balance, entries: (await ledger()).map((entry) => [entry.id, entry.amount]) }
   }
   await ask('PUT', `/transactions/${id}`, { original_amount: amount, gross_amount: amount, remark: '已到账' })
+  // Until the user remembers the sale, a correction makes up for it.
+  await ask('POST', `/assets/${bank.id}/align`, { quantity: 600 })
   const sell = { type: 'sell', date: '2026-05-05', quantity: 400, original_amount: 4000 }
   const forgotten = await trade(bank, sell)
   const less = round(amount! * 0.6, 2)
