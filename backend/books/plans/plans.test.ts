@@ -175,6 +175,21 @@ test('an execution waits for its price, then changes the holding and the payment
   expect([await valueOf(deposit), await valueOf(savings)]).toEqual([500, 400])
 })
 
+test.each([
+  ['had deducted the money', 4000, 4000],
+  ["hadn't deducted the money yet", 5000, 4000],
+])(
+  'a purchase is paid once if its payer was corrected that day when the platform %s',
+  async (_, shown, left) => {
+    const money = await addListed('a-980501-otc', { quantity: 5000 })
+    await plan(await addFund(), { day_of_month: 22, linked_asset_id: money.id })
+    setDay('2026-09-22')
+    await ask('POST', `/assets/${money.id}/align`, { quantity: shown })
+    setDay('2026-09-23')
+    expect(await quantityOf(money)).toBeCloseTo(left, -1)
+  },
+)
+
 test('money that arrives on a day pays for the purchases of that day, even if their plans are older', async () => {
   const card = await addDeposit(0, '工资卡')
   const savings = await addDeposit(0, '零钱')

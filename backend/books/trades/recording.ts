@@ -1,3 +1,4 @@
+import { dayInChina } from '../../../src/api/days'
 import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
@@ -10,6 +11,7 @@ import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
 import { valueHolding, type Valuation } from '../valuation'
 import { isPaidFor, movedMoney, settledIn } from './amounts'
+import { bookBeforeBaselines } from './baselines'
 import { readPayer } from './payer'
 
 export const movesMoney = ({ type, sub_type }: Entry) => type !== 'adjustment' && sub_type !== 'reinvest'
@@ -77,7 +79,10 @@ export function withPayment(
     const former = payerId === before?.linked_asset_id ? account.book.holding(String(payerId)) : undefined
     const settled = former ? settledIn(holding, settlementCurrency(former)) : holding
     const counterpart = createCounterpart(account, settled, entry, payerId, account.newId())
-    saveChecked(account, counterpart)
+    // A fund order is booked when its price is known. The payer's platform has deducted the money on the day itself.
+    const isLate = dayInChina(entry.create_time!) > entry.date
+    const payer = requireHolding(account, counterpart.asset_id)
+    saveAllChecked(account, isLate ? bookBeforeBaselines(account.book, payer, [counterpart]) : [counterpart])
     return {
       ...entry,
       linked_role: 'main',
