@@ -289,6 +289,18 @@ describe('pies and rings', () => {
     chart.dispose()
   })
 
+  test('order the labels beside a ring like its slices', () => {
+    const data = [76.2, 14.5, 7.4, 1.9].map((value) => ({ name: '混合类', value }))
+    const chart = init(null, null, { renderer: 'svg', ssr: true, width: 340, height: 166 })
+    chart.setOption({ ...build('ring', { data }, {}, { ringLabelConfig: { showName: true } }) })
+    const labels = chart.renderToSVGString().matchAll(/translate\(\S+ (\S+)\)[^>]*>([\d.]+)%</g)
+    const fromTop = Array.from(labels, ([, y, percent]) => ({ y: Number(y), percent: Number(percent) }))
+    expect(fromTop.toSorted((a, b) => a.y - b.y).map(({ percent }) => percent)).toEqual([
+      1.9, 7.4, 14.5, 76.2,
+    ])
+    chart.dispose()
+  })
+
   test('keep the labels of many slices above the legend of a pie', () => {
     const data = Array.from({ length: 30 }, (_, index) => ({ name: '', value: index ? 60 - index : 500 }))
     const height = 208

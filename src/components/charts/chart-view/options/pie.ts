@@ -28,6 +28,8 @@ export function buildPie(
   if (!slices.length) return { ...settings, series: [] }
   // If all values are 0, draw no sectors: the library would draw equal ones.
   const hasShares = slices.some(({ value }) => Number(value) > 0)
+  const total = slices.reduce((sum, { value }) => sum + Math.max(0, Number(value)), 0)
+  const isNarrow = ({ value, share }: Slice) => (share ?? (Number(value) / total) * 100) < narrowSlice
   return {
     ...settings,
     ...(isRing ? ringCenter(slices, context) : {}),
@@ -43,11 +45,12 @@ export function buildPie(
         ...(isRing ? ringSeries(context) : pieSeries(context)),
         // Negative values, e.g. an overdrawn account, reduce the total in the middle but get no sector.
         data: slices
-          .map(({ name, value, color, share }, index) => ({
-            name,
-            value,
-            share,
-            itemStyle: { color: color || paletteColor(index) },
+          .map((slice, index) => ({
+            name: slice.name,
+            value: slice.value,
+            share: slice.share,
+            itemStyle: { color: slice.color || paletteColor(index) },
+            ...(isRing && isNarrow(slice) && { label: { textMargin: narrowLabelMargin(context) } }),
           }))
           .filter(({ value }) => hasShares && !(Number(value) < 0)),
       },
@@ -74,11 +77,23 @@ function ringSeries(context: ChartContext): DrawnOption {
   }
 }
 
+/** The percentage below which a slice of a ring shows neither its name nor its amount. */
+const narrowSlice = 5
+
+/**
+ * The library orders labels by their upper edges, so the lines of a narrow slice and its neighbour could cross. Raises
+ * the edge of the shorter label to that of the others.
+ */
+function narrowLabelMargin({ ringLabelConfig: { showName, showAmount }, hideAssets }: ChartContext) {
+  const missingLines = [showName, showAmount && !hideAssets].filter(Boolean).length
+  return [1 + missingLines * 7, 0, 1, 0]
+}
+
 function ringLabel({ name, value, ...part }: LabelEntry, context: ChartContext): string {
   const percent = shownPercent(part)
   const { showName, showAmount } = context.ringLabelConfig
   const withAmount = showAmount && !context.hideAssets
-  if (Number(percent) < 5 || (!showName && !withAmount)) return `${percent}%`
+  if (Number(percent) < narrowSlice || (!showName && !withAmount)) return `${percent}%`
   const lines = [`{main|${percent}%}`]
   if (withAmount) lines.unshift(`{amount|${context.currencyPrefix}${shortAmount(value)}}`)
   if (showName) lines.unshift(`{name|${cutName(context.maskName(name))}}`)
