@@ -65,11 +65,14 @@ export function buildLines(
       ...(min === undefined && max === undefined && gridLines(from, to)),
       axisLine: { show: false },
       axisTick: { show: false },
-      splitLine: { lineStyle: { color: splitLine, type: 'dashed' } },
+      // Explicit bounds rarely are round numbers, and their lines and labels would be too near to the next ones.
+      splitLine: {
+        showMaxLine: axisOptions.max === undefined,
+        lineStyle: { color: splitLine, type: 'dashed' },
+      },
       axisLabel: {
         color: axisLabel,
         fontSize: 10,
-        // Explicit bounds rarely are round numbers, and their labels would overlap the nearest ones.
         ...(axisOptions.min !== undefined && { showMinLabel: false, showMaxLabel: false }),
         formatter: context.hideAssets ? () => hiddenAmount : formatLabel,
       },
