@@ -169,7 +169,8 @@ export function chartOptions(
       color: ['#1890FF', '#52C41A', '#FAAD14', '#F5222D', '#722ED1', '#13C2C2'],
       tooltip: tooltip('axis'),
       grid: { left: '2%', right: '4%', bottom: '15%', top: '8%', containLabel: true },
-      legend: legend('2%'),
+      // Otherwise, the library adds a piece of line on both sides of each dot.
+      legend: { ...legend('2%'), icon: 'circle' },
       xAxis: { axisLabel: { color: axisLabel, fontSize: 10 } },
       yAxis: { scale: true },
     }
