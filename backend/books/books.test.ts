@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Asset } from '../../src/api/assets'
 import type { AssetCashLink, CashAccount, CashSummary } from '../../src/api/cash'
 import type { HomeStats, HomeTrendResponse } from '../../src/api/home'
@@ -515,7 +515,6 @@ test('after a calibration, the figures are those that the user entered', async (
   expect(await warnings(correction)).toEqual([true, 'adjustment'])
   await ask('POST', '/transactions/', trade(fund, correction))
   expect(await warnings(bought)).toEqual([true, ''])
-  vi.advanceTimersByTime(10_000)
   const open = await ask('GET', `/assets/${fund.id}`)
   expect(open).toMatchObject({ has_cost: false, cost_price_status: 'need_calibration' })
   expect(open).not.toHaveProperty('cumulative_pnl')
@@ -528,7 +527,6 @@ test('after a calibration, the figures are those that the user entered', async (
     await ask('POST', `/assets/${asset.id}/align`, { quantity: quantity! + 1 })
     await ask('POST', `/assets/${asset.id}/align`, { original_cost_price: 1.25 })
     await ask('POST', `/assets/${asset.id}/align`, { cumulative_pnl_original: own })
-    vi.advanceTimersByTime(10_000)
     expect(await ask('GET', `/assets/${asset.id}`)).toMatchObject({
       quantity: quantity! + 1,
       original_cost_price: 1.25,
@@ -551,13 +549,11 @@ test('after a calibration, the figures are those that the user entered', async (
   const path = `/transactions/?asset_id=${fund.id}&type=calibration`
   const [calibration] = await ask<Transaction[]>('GET', path)
   await ask('DELETE', `/transactions/${calibration!.id}`)
-  vi.advanceTimersByTime(10_000)
   const after = await ask<Asset>('GET', `/assets/${fund.id}`)
   expect({ ...after, last_update: '' }).toEqual({ ...before, last_update: '' })
   expect(after).toMatchObject({ cost_price_date: today, cost_price_last_anchor_date: today })
   setDay('2026-03-04')
   await ask('POST', '/transactions/', trade(fund, { ...bought, date: '2026-03-04' }))
-  vi.advanceTimersByTime(10_000)
   expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({
     cost_price_status: 'estimated',
     cost_price_date: '2026-03-04',
@@ -594,21 +590,20 @@ test('confirming a calibration with the suggested values changes no figure', asy
   })
   for (const asset of [fund, share, connect]) {
     await ask('POST', '/transactions/', trade(asset, { quantity: 7, original_amount: 100, amount: 640 }))
-    const figuresLater = async () => {
-      vi.advanceTimersByTime(10_000)
+    const currentFigures = async () => {
       const { quantity, original_cost_price, ...now } = await ask<Asset>('GET', `/assets/${asset.id}`)
       const { cumulative_pnl, cumulative_pnl_original, position_pnl, position_cost, amount, cleared_date } =
         now
       const profits = { cumulative_pnl, cumulative_pnl_original, position_pnl, position_cost }
       return { quantity, original_cost_price, ...profits, amount, cleared_date }
     }
-    const before = await figuresLater()
+    const before = await currentFigures()
     const { exchange_rate: rate } = asset
     const profit = asset.is_hk_connect ? before.cumulative_pnl! / rate! : before.cumulative_pnl_original
     await ask('POST', `/assets/${asset.id}/align`, { quantity: before.quantity })
     await ask('POST', `/assets/${asset.id}/align`, { original_cost_price: before.original_cost_price })
     await ask('POST', `/assets/${asset.id}/align`, { cumulative_pnl_original: profit })
-    expect(await figuresLater()).toEqual(before)
+    expect(await currentFigures()).toEqual(before)
 
     const rest = {
       type: 'sell',
@@ -619,9 +614,9 @@ test('confirming a calibration with the suggested values changes no figure', asy
     }
     await ask('POST', '/transactions/', trade(asset, rest))
     setDay('2026-03-04')
-    const sold = await figuresLater()
+    const sold = await currentFigures()
     await ask('POST', `/assets/${asset.id}/align`, { quantity: 0 })
-    expect(await figuresLater()).toEqual(sold)
+    expect(await currentFigures()).toEqual(sold)
     setDay(today)
   }
 })

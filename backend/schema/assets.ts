@@ -61,9 +61,6 @@ export interface Holding {
   index_code?: string
   /** When the user confirmed that the transactions are complete. */
   flows_confirmed_at?: string
-  /**
-   * When the holding's transactions last changed, in ms. For a few seconds after that, the backend reports the profit
-   * as being calculated.
-   */
+  /** When the holding's transactions last changed, in ms. */
   changed_at?: number
 }

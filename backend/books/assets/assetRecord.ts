@@ -1,4 +1,4 @@
-import type { Asset, ProfitStatus } from '../../../src/api/assets'
+import type { Asset } from '../../../src/api/assets'
 import { daysBetween } from '../../../src/api/days'
 import { round } from '../../../src/api/numbers'
 import type { RecurringPlan } from '../../../src/api/plans'
@@ -20,7 +20,6 @@ import type { Valuation } from '../valuation'
 /** Data that all records share, read once per list. */
 export interface RecordSources {
   today: string
-  now: number
   currency: string
   showsExchangeParts: boolean
   portfolios: Map<string, StoredPortfolio>
@@ -34,7 +33,6 @@ export interface RecordSources {
 export function recordSources(account: Account): RecordSources {
   return {
     today: account.today,
-    now: account.clock.now().getTime(),
     currency: mainCurrency(account),
     showsExchangeParts: showsFxProfit(account),
     portfolios: new Map(account.list('portfolios').map((one) => [one.id, one])),
@@ -47,13 +45,6 @@ export function recordSources(account: Account): RecordSources {
     entries: account.book.entries,
     nameOf: account.book.nameOf,
   }
-}
-
-/** Imitates the hosted service, which calculates cost and profit for a few seconds after a write. */
-function inProgress(holding: Holding, now: number): ProfitStatus | undefined {
-  const since = now - (holding.changed_at ?? 0)
-  if (since < 0 || since >= 6000) return undefined
-  return since < 2000 ? 'pending' : 'running'
 }
 
 /**
@@ -169,7 +160,7 @@ function addProfit(
   record: Asset,
   holding: Holding,
   figures: Valuation,
-  { today, currency, now, showsExchangeParts: isSplit }: RecordSources,
+  { today, currency, showsExchangeParts: isSplit }: RecordSources,
   instrument: Instrument | undefined,
 ): void {
   const { daily, position, cumulative, cost, unitCost, costBaseline, profitBaseline, rate } = figures
@@ -177,12 +168,10 @@ function addProfit(
     money && (holding.is_hk_connect ? money.cny : money.own)
   const inDisplayCurrency = (money: Money | undefined) =>
     money ? toDisplayCurrency(currency, money, holding, today) : undefined
-  const moneyMarket = instrument && isMoneyMarketFund(instrument)
-  const progress = instrument && !moneyMarket ? inProgress(holding, now) : undefined
   // The daily profit of a deposit is its interest.
   const interest = figures.interest
   const interestCny = interest && round(interest.today * rate, 2)
-  if (moneyMarket) addYields(record, instrument, figures.quote!.date)
+  if (instrument && isMoneyMarketFund(instrument)) addYields(record, instrument, figures.quote!.date)
   record.effective_date = figures.dailyDate ?? (interest ? today : undefined)
   record.holding_pnl = interestCny ?? daily?.cny
   record.holding_pnl_original = interest?.today ?? daily?.own
@@ -201,7 +190,7 @@ function addProfit(
   record.cost_price = unitCost?.cny
   record.original_cost_price = unitCost?.own
   record.has_cost = cost !== undefined
-  record.cost_price_status = progress ?? figures.costStatus
+  record.cost_price_status = figures.costStatus
   // The day that last changed the cost: when the user stated it, or that of a later trade.
   record.cost_price_date = costBaseline?.passed === false ? costBaseline.date : figures.steps.at(-1)?.date
   record.cost_price_last_anchor_date = costBaseline?.date
@@ -211,7 +200,7 @@ function addProfit(
   record.cumulative_pnl = cumulative?.cny
   record.cumulative_pnl_original = cumulative?.own
   record.display_cumulative_pnl = inDisplayCurrency(cumulative)
-  record.cumulative_pnl_status = progress ?? figures.cumulativeStatus
+  record.cumulative_pnl_status = figures.cumulativeStatus
   record.cumulative_pnl_last_anchor_date = profitBaseline?.date
   record.cumulative_pnl_last_anchor_value = profitBaseline ? round(profitBaseline.cny, 2) : undefined
   record.cumulative_pnl_last_anchor_value_original = profitBaseline?.own
