@@ -109,3 +109,13 @@ test.each([true, false])('keeps a spreadsheet for the user if the email is retur
   await new Promise(setImmediate)
   expect([account.count('export_files'), account.count('notifications')]).toEqual(isThere ? [1, 1] : [0, 0])
 })
+
+test('only mails have to be a minute apart, not exports that the user downloads', () => {
+  const account = openTestAccount()
+  const deliver = (sendMail?: () => Promise<void>) =>
+    deliverExport(account, sent, new Uint8Array(3), sendMail)
+  expect([deliver().file?.size, deliver().file?.size]).toEqual([3, 3])
+  const sendMail = () => Promise.resolve()
+  expect(deliver(sendMail)).toEqual({})
+  expect(() => deliver(sendMail)).toThrow('导出太频繁')
+})

@@ -7,9 +7,9 @@ import type { Sheet } from '../../spreadsheets/writeWorkbook'
 import { storeExport } from './exportFiles'
 import { movementSheets, todaySheets, netWorthSheets } from './exportSheets'
 
-/** The minimum time between two exports, in ms. */
+/** The minimum time between two mails, in ms. */
 const pause = 60_000
-const lastExport = new WeakMap<Account, number>()
+const lastMail = new WeakMap<Account, number>()
 
 function readEmail(body: Body): string {
   const email = readText(body.email, '邮箱', 200)
@@ -35,11 +35,11 @@ export function deliverExport(
   content: Uint8Array,
   sendMail: SendMail | undefined,
 ): { file?: ExportFile } {
-  const now = account.clock.now().getTime()
-  if (now - (lastExport.get(account) ?? 0) < pause) fail(429, '导出太频繁，请一分钟后再试')
-  lastExport.set(account, now)
   const name = `Velmora-${account.today}.xlsx`
   if (!sendMail) return { file: storeExport(account, name, content, '') }
+  const now = account.clock.now().getTime()
+  if (now - (lastMail.get(account) ?? 0) < pause) fail(429, '导出太频繁，请一分钟后再试')
+  lastMail.set(account, now)
   const to = readEmail(body)
   sendMail({
     to,
