@@ -174,7 +174,11 @@ export function policyChanges(
   return Object.fromEntries(Object.entries(buildPolicyPayload(form, isLocked)).filter(isChanged))
 }
 
-export function buildPolicyPayload(form: PolicyForm, isLocked = false): Partial<PolicyPayload> {
+/** Missing are periods that the backend counts, the value of a policy without one, and the source. */
+type SentPolicy = Partial<PolicyPayload> &
+  Omit<PolicyPayload, 'paid_periods' | 'cash_value' | 'cash_value_date' | 'counts_in_total' | 'source'>
+
+export function buildPolicyPayload(form: PolicyForm, isLocked = false): SentPolicy {
   const numberOf = (text: string) => readNumber(text) ?? null
   const { coverage_term_type: term } = form
   return {

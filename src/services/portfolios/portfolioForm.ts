@@ -85,8 +85,11 @@ export function chosenAvatar(form: PortfolioForm): { icon: string; text: string 
   }
 }
 
+type SentPortfolio = PortfolioPayload &
+  Required<Omit<PortfolioPayload, 'goal_amount' | 'goal_currency' | 'goal_clear'>>
+
 /** The request to send, or a message if the form is invalid. */
-export function portfolioPayload(form: PortfolioForm): PortfolioPayload | { problem: string } {
+export function portfolioPayload(form: PortfolioForm): SentPortfolio | { problem: string } {
   if (!form.name.trim()) return { problem: '请输入名称' }
   const goalText = form.goalAmount.trim()
   const goal = numberOrZero(goalText)

@@ -96,11 +96,27 @@ export function editedAmount(edit: TradeEdit): number {
   return (isCashDividend(edit) && numberOrZero(edit.received)) || numberOrZero(edit.amount)
 }
 
+/** What the form can't change, or what follows from the other fields. */
+type Kept =
+  | 'asset_id'
+  | 'portfolio_id'
+  | 'type'
+  | 'as_of_date'
+  | 'date_kind'
+  | 'amount'
+  | 'fee'
+  | 'original_currency'
+  | 'exchange_rate'
+
+/** Adjustments have no figures to change. */
+type TradeChange = Partial<TransactionPayload> &
+  Omit<TransactionPayload, Kept | 'quantity' | 'original_amount'>
+
 /**
  * The changes to send, in the holding's currency. For Hong Kong Connect, amounts are typed in CNY and converted with
  * `rate`. The amount of a purchase includes the fee.
  */
-export function toChange(edit: TradeEdit, rate: number): Partial<TransactionPayload> {
+export function toChange(edit: TradeEdit, rate: number): TradeChange {
   const { date, remark, type } = edit
   const common = { date: date.includes('T') ? date : `${date}T00:00:00`, remark }
   if (type === 'adjustment') return common
