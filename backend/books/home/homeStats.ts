@@ -8,7 +8,7 @@ import { holdingsOf, listPortfolios, portfolioNames } from '../portfolios/portfo
 import { ownProfit, pnlMode, totalValue } from '../totals'
 import { wealthOf, type Wealth } from '../wealth'
 
-export function homeStats(account: Account): HomeStats {
+export function homeStats(account: Account): Required<HomeStats> {
   const { book, today } = account
   const currency = mainCurrency(account)
   const wealth = wealthOf(account, currency)
@@ -66,7 +66,7 @@ export function homeStats(account: Account): HomeStats {
   }
 }
 
-function assetGoal(account: Account, currency: string): Partial<HomeStats> {
+function assetGoal(account: Account, currency: string) {
   const amount = Number(account.setting('asset_goal_amount')) || 0
   const goalCurrency = String(account.setting('asset_goal_currency') ?? '') || 'CNY'
   if (amount <= 0) return { displayAssetGoal: null, assetGoalCurrency: null }

@@ -50,7 +50,7 @@ export function portfolioRecord(
   account: Account,
   portfolio: StoredPortfolio,
   tags: Map<string, TagDetail>,
-): Portfolio {
+): Required<Portfolio> {
   const { book, today } = account
   const holdings = holdingsOf(book, portfolio.id)
   const currency = portfolioCurrency(account, portfolio)
@@ -96,7 +96,7 @@ function goalFields(
   }
 }
 
-function compositionFields(holdings: Holding[], { interest }: Totals, today: string): Partial<Portfolio> {
+function compositionFields(holdings: Holding[], { interest }: Totals, today: string) {
   const listed = holdings.some((holding) => holding.system_asset_id)
   return {
     has_system_assets: listed,
@@ -109,7 +109,7 @@ function compositionFields(holdings: Holding[], { interest }: Totals, today: str
   }
 }
 
-function profitFields(totals: Totals): Partial<Portfolio> {
+function profitFields(totals: Totals) {
   const { daily, position, cumulative } = totals
   const currency = totals.original?.currency ?? 'CNY'
   return {
