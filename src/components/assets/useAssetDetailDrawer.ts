@@ -7,7 +7,7 @@ import { calibrationPage } from '@/services/assets/alignment'
 import type { AssetDetailDrawerApi } from './asset-detail-drawer/api'
 import AssetDetailDrawerNow from './asset-detail-drawer/asset-detail-drawer.vue'
 
-export const AssetDetailDrawer = onDemand(AssetDetailDrawerNow, 'open', 'close')
+export const AssetDetailDrawer = onDemand(AssetDetailDrawerNow, { open: true, close: true })
 
 /** Opens the detail drawer of a holding, and handles the drawer's events for the page. */
 export function useAssetDetailDrawer() {

@@ -1,12 +1,17 @@
-import { defineComponent, h, nextTick, shallowRef, type Component } from 'vue'
+import { defineComponent, h, nextTick, shallowRef, type Component, type ComponentPublicInstance } from 'vue'
 
 type Calls = Record<string, ((...given: unknown[]) => unknown) | undefined>
 
+/** The names of the methods that a sheet exposes. */
+type Exposed<Sheet> = Sheet extends new () => { $props: infer Props }
+  ? Exclude<keyof InstanceType<Sheet>, keyof Props | keyof ComponentPublicInstance>
+  : never
+
 /**
  * Wraps a sheet so that it is only created when one of its methods is first called: this keeps pages with many sheets
- * fast. Use it like the sheet itself; `calls` are the names of the methods that the page calls.
+ * fast. Use it like the sheet itself; `calls` names all methods that it exposes.
  */
-export function onDemand<Sheet extends Component>(sheet: Sheet, ...calls: string[]): Sheet {
+export function onDemand<Sheet extends Component>(sheet: Sheet, calls: Record<Exposed<Sheet>, true>): Sheet {
   const placeholder = defineComponent({
     inheritAttrs: false,
     setup(_, { attrs, slots, expose }) {
@@ -18,7 +23,9 @@ export function onDemand<Sheet extends Component>(sheet: Sheet, ...calls: string
         return component.value?.[call]?.(...args)
       }
       expose(
-        Object.fromEntries(calls.map((call) => [call, (...args: unknown[]) => callWhenMounted(call, args)])),
+        Object.fromEntries(
+          Object.keys(calls).map((call) => [call, (...args: unknown[]) => callWhenMounted(call, args)]),
+        ),
       )
       return () => (isWanted.value ? h(sheet, { ...attrs, ref: component }, slots) : undefined)
     },
