@@ -6,11 +6,14 @@ import { bookDueEntries } from '../books/dueEntries'
 import { executePending } from '../books/trades/pending'
 import type { Context } from '../context'
 import { fail } from '../input/apiError'
-import { parseBody, type Body } from '../input/body'
+import { parseBody } from '../input/body'
 import { recordVisit } from '../operator/statistics'
 import type { TaskRunner } from '../operator/taskRunner'
 import { isDataFileError } from '../storage/dataFile'
 import { withIdempotencyKey } from './idempotency'
+
+/** The body has known names, but unvalidated values. An array is in the field `list`. */
+type ReceivedBody<Sent> = Sent extends unknown[] ? { list?: unknown } : { [Name in keyof Sent]?: unknown }
 
 /**
  * The data of a request: path ids and query parameters on one level (lists as texts with commas), and the unvalidated
@@ -18,7 +21,7 @@ import { withIdempotencyKey } from './idempotency'
  */
 type Received<Path extends string, Sent, Query> = { [Id in PathParams<Path>]: string } & {
   [Name in keyof Query]?: string
-} & ([Sent] extends [never] ? object : { body: Body })
+} & ([Sent] extends [never] ? object : { body: ReceivedBody<Sent> })
 
 export type AppContext = Context & { tasks: TaskRunner }
 
