@@ -1,12 +1,15 @@
 import { spawn } from 'node:child_process'
 
-/** All static checks, run in parallel. Each prints its output when it has ended. */
+/**
+ * All static checks, run in parallel. Each prints its output when it has ended. ESLint has no cache, as its rules also
+ * read other files: it would miss errors in files that haven't changed themselves.
+ */
 const checks = [
-  'vue-tsc --noEmit',
+  'vue-tsc --noEmit --incremental --tsBuildInfoFile node_modules/.cache/vue-tsc.tsbuildinfo',
   'eslint --concurrency 3 .',
   'depcruise src backend --config .dependency-cruiser.cjs',
   'knip --no-progress',
-  'prettier --check --log-level warn .',
+  'prettier --check --log-level warn --cache --cache-strategy content .',
 ]
 
 async function passes(command: string): Promise<boolean> {
