@@ -24,6 +24,16 @@ export function readNumber(value: unknown, name: string): number | undefined {
   return number
 }
 
+/** A whole number within these limits. */
+export function readInteger(value: unknown, name: string, min: number, max: number): number | undefined {
+  const number = readNumber(value, name)
+  const isSound = number === undefined || (Number.isInteger(number) && number >= min && number <= max)
+  return isSound ? number : fail(422, `${name}需为 ${min} 到 ${max} 的整数`)
+}
+
+export const readYear = (value: unknown): number =>
+  readInteger(value, '年份', 1900, 9999) ?? fail(422, '请选择年份')
+
 export const readText = (value: unknown, name: string, maxLength = 500): string => {
   if (value === null || value === undefined) return ''
   if (typeof value !== 'string') fail(422, `${name}格式有误`)

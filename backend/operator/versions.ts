@@ -7,7 +7,7 @@ import {
 } from '../../src/api/operator'
 import type { Context } from '../context'
 import { fail } from '../input/apiError'
-import { oneOf, readNumber, readText, type Body } from '../input/body'
+import { oneOf, readInteger, readText, type Body } from '../input/body'
 import { serviceOf } from './service'
 
 const site = 'https://velmora.example'
@@ -86,8 +86,7 @@ function save(context: Context, id: string, draft: VersionDraft): void {
 }
 
 function readDraft(body: Body): VersionDraft {
-  const build = readNumber(body.build, '构建号')
-  if (!build || !Number.isInteger(build) || build < 1 || build > 999_999_999) fail(422, '构建号须为正整数')
+  const build = readInteger(body.build, '构建号', 1, 999_999_999) ?? fail(422, '请输入构建号')
   const version_name = readText(body.version_name, '版本名称', 50).trim()
   if (!version_name) fail(422, '请输入版本名称')
   const changelog = readText(body.changelog, '更新内容', 2000)

@@ -30,7 +30,7 @@ import {
 import { portfoliosIn, readScope } from '../books/charts/scope'
 import { applyTemplate, listTemplates } from '../books/charts/templates'
 import { serve } from '../http/serve'
-import { readNumber } from '../input/body'
+import { readYear } from '../input/body'
 
 const thisYear = (today: string) => Number(today.slice(0, 4))
 
@@ -41,7 +41,7 @@ export const charts = [
   serve(getChartData, ({ account, id, time_range, year }) => {
     const data = chartData(account, requireChart(account, id), {
       range: time_range ?? '3m',
-      year: readNumber(year, '年份') ?? thisYear(account.today),
+      year: year ? readYear(year) : thisYear(account.today),
     })
     return { success: true, display_currency: data.display_currency, data }
   }),

@@ -13,14 +13,9 @@ import { maintenanceReport, profitOverview, profitTrend } from '../books/profit/
 import { profitMonth, profitMonths, profitQuarters, profitYears } from '../books/profit/periods'
 import { serve } from '../http/serve'
 import { fail } from '../input/apiError'
-import { oneOf, readDate, readNumber } from '../input/body'
+import { oneOf, readDate, readInteger, readYear } from '../input/body'
 
-function readInRange(value: unknown, [lowest, highest]: [number, number], name: string): number {
-  const number = readNumber(value, name)
-  if (!number || !Number.isInteger(number) || number < lowest || number > highest) fail(422, `${name}无效`)
-  return number
-}
-const yearOf = (value: unknown) => readInRange(value, [1900, 9999], '年份')
+const readMonth = (value: unknown) => readInteger(value, '月份', 1, 12) ?? fail(422, '请选择月份')
 
 export const profit = [
   serve(getProfitOverview, ({ account, portfolio_id }) => profitOverview(account, portfolio_id)),
@@ -32,13 +27,13 @@ export const profit = [
     }),
   ),
   serve(getProfitCalendar, ({ account, portfolio_id, year, month }) =>
-    profitMonth(account, { year: yearOf(year), month: readInRange(month, [1, 12], '月份') }, portfolio_id),
+    profitMonth(account, { year: readYear(year), month: readMonth(month) }, portfolio_id),
   ),
   serve(getProfitMonths, ({ account, portfolio_id, year }) =>
-    profitMonths(account, yearOf(year), portfolio_id),
+    profitMonths(account, readYear(year), portfolio_id),
   ),
   serve(getProfitQuarters, ({ account, portfolio_id, year }) =>
-    profitQuarters(account, yearOf(year), portfolio_id),
+    profitQuarters(account, readYear(year), portfolio_id),
   ),
   serve(getProfitYears, ({ account, portfolio_id }) => profitYears(account, portfolio_id)),
   serve(getProfitMaintenance, ({ account, portfolio_id }) => maintenanceReport(account, portfolio_id)),

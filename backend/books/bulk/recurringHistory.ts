@@ -3,7 +3,7 @@ import { round } from '../../../src/api/numbers'
 import type { RecurringHistory } from '../../../src/api/simpleTransactions'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
-import { oneOf, readDate, readNumber, type Body } from '../../input/body'
+import { oneOf, readDate, readInteger, readNumber, type Body } from '../../input/body'
 import { isTradingDay, tradingDayAfter, type Calendar } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
 import { publishedPrice } from '../../market/prices'
@@ -16,8 +16,8 @@ const maxDays = 366
 /** The days on which a recurring plan would have run. A day without trading is replaced by the next trading day. */
 function executionDays(market: Calendar, body: Body, from: string, to: string): string[] {
   const frequency = oneOf(body.frequency, ['daily', 'weekly', 'biweekly', 'monthly'], '频率')
-  const wantedWeekday = readNumber(body.day_of_week, '执行日') ?? 1
-  const monthDay = readNumber(body.day_of_month, '执行日') ?? 1
+  const wantedWeekday = readInteger(body.day_of_week, '执行日', 1, 7) ?? 1
+  const monthDay = readInteger(body.day_of_month, '执行日', 1, 31) ?? 1
   const days = new Set<string>()
   let weeks = 0
   for (let day = toDay(from); day <= toDay(to); day++) {
@@ -26,7 +26,7 @@ function executionDays(market: Calendar, body: Body, from: string, to: string): 
         ? isTradingDay(market, day)
         : frequency === 'monthly'
           ? Number(toDate(day).slice(8)) === monthDay
-          : weekday(day) === wantedWeekday && (frequency === 'weekly' || weeks++ % 2 === 0)
+          : weekday(day) === wantedWeekday % 7 && (frequency === 'weekly' || weeks++ % 2 === 0)
     if (!isDue) continue
     const traded = isTradingDay(market, day) ? day : tradingDayAfter(market, day)
     if (traded <= toDay(to)) days.add(toDate(traded))

@@ -12,7 +12,7 @@ import type {
 } from '../../../src/api/dividends'
 import { shareOf, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import { fail } from '../../input/apiError'
+import { readYear } from '../../input/body'
 import { pageOf } from '../../input/paging'
 import { findInstrument } from '../../market/instruments'
 import { mainCurrency } from '../display'
@@ -132,9 +132,6 @@ function rankedShares(account: Account) {
     }
   }
 }
-
-const readYear = (text: string | undefined): number =>
-  /^\d{4}$/.test(text ?? '') ? Number(text) : fail(422, '请选择有效的年份')
 
 interface CalendarParams {
   view_type?: string

@@ -7,7 +7,7 @@ import {
 import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { ApiError, fail } from '../../input/apiError'
-import { oneOf, readDate, readNumber, readRecords, readText, type Body } from '../../input/body'
+import { oneOf, readDate, readInteger, readNumber, readRecords, readText, type Body } from '../../input/body'
 import type { StoredPolicy } from '../../schema/insurance'
 import { removePolicyFiles } from './attachments'
 import { dueDay } from './dueDays'
@@ -22,13 +22,6 @@ function amountOf(value: unknown, name: string): number | null {
   const amount = readNumber(value, name) ?? null
   if (amount !== null && amount < 0) fail(422, `${name}不能为负`)
   return amount === null ? null : round(amount, 2)
-}
-
-function readInteger(value: unknown, name: string, min: number, max: number): number | null {
-  const number = readNumber(value, name) ?? null
-  if (number !== null && !(Number.isInteger(number) && number >= min && number <= max))
-    fail(422, `${name}需为 ${min}-${max}`)
-  return number
 }
 
 function subjectsOf(account: Account, value: unknown): string[] {
@@ -49,7 +42,9 @@ function readTerm(body: Body) {
     effective_date,
     coverage_end_date: end,
     coverage_end_age:
-      coverage_term_type === 'to_age' ? readInteger(body.coverage_end_age, '保障年龄', 0, 120) : null,
+      coverage_term_type === 'to_age'
+        ? (readInteger(body.coverage_end_age, '保障年龄', 0, 120) ?? null)
+        : null,
   }
 }
 
@@ -87,7 +82,7 @@ function readPolicy(account: Account, body: Body, before?: StoredPolicy): Stored
     ...readTerm(body),
     premium_amount: amountOf(body.premium_amount, '保费'),
     premium_frequency: oneOf(body.premium_frequency ?? 'yearly', frequencies, '缴费方式'),
-    payment_years: readInteger(body.payment_years, '缴费年限', 1, 100),
+    payment_years: readInteger(body.payment_years, '缴费年限', 1, 100) ?? null,
     paid_periods: readInteger(body.paid_periods, '已缴期数', 0, 1200) ?? 0,
     next_payment_date: dayOf(body.next_payment_date, '下次缴费日'),
     currency: oneOf(body.currency ?? 'CNY', ['CNY', 'USD', 'HKD'], '币种'),

@@ -232,7 +232,7 @@ test('a plan must pay more than the interest, and unpaid interest after a higher
   expect(() => savePlan(account, id, plan)).toThrow('月还款金额须大于每月利息 600.00')
   const sufficient = { ...plan, monthly_amount: 700 }
   for (const day_of_month of [null, 29])
-    expect(() => savePlan(account, id, { ...sufficient, day_of_month })).toThrow('请选择还款日')
+    expect(() => savePlan(account, id, { ...sufficient, day_of_month })).toThrow('还款日')
   savePlan(account, id, sufficient)
   account.put('liabilities', id, { ...account.get('liabilities', id)!, annual_rate: 0.12 })
   continueOn('2026-01-15')

@@ -8,7 +8,7 @@ import type {
 import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
-import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
+import { oneOf, readDate, readInteger, readNumber, readText, type Body } from '../../input/body'
 import { exchangeRate, isCurrency } from '../../market/currencies'
 import type { StoredLiability, StoredMovement } from '../../schema/liabilities'
 import { mainCurrency, toDisplayCurrency } from '../display'
@@ -119,18 +119,14 @@ export function movementRecords(account: Account, id: string): LiabilityTransact
 function readPayload(body: Body, before?: StoredLiability) {
   const name = readText(body.name, '名称', 50).trim()
   if (!name) fail(422, '请输入名称')
-  const day = readNumber(body.repayment_day, '还款日') ?? null
-  const advance = readNumber(body.advance_days, '提前通知') ?? 1
-  if (day !== null && !(Number.isInteger(day) && day >= 1 && day <= 31)) fail(422, '还款日无效')
-  if (!Number.isInteger(advance) || advance < -1 || advance > 7) fail(422, '提前通知无效')
   const rate = 'annual_rate' in body ? readNumber(body.annual_rate, '年利率') : before?.annual_rate
   if (rate && (rate < 0 || rate > 10)) fail(422, '年利率无效')
   const end = 'end_date' in body ? body.end_date : before?.end_date
   return {
     name,
     liability_type: oneOf(body.liability_type, types, '负债类型'),
-    repayment_day: day,
-    advance_days: advance,
+    repayment_day: readInteger(body.repayment_day, '还款日', 1, 31) ?? null,
+    advance_days: readInteger(body.advance_days, '提前通知', -1, 7) ?? 1,
     annual_rate: rate || null,
     end_date: end ? readDate(end, '到期日期') : null,
     description:

@@ -2,7 +2,7 @@ import { shiftMonths } from '../../../src/api/days'
 import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { ApiError, fail } from '../../input/apiError'
-import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
+import { oneOf, readDate, readInteger, readNumber, readText, type Body } from '../../input/body'
 import type { StoredLiability, StoredRepaymentPlan } from '../../schema/liabilities'
 import { sendNotification } from '../messages/messages'
 import { requirePayer } from '../trades/payer'
@@ -66,8 +66,7 @@ export function savePlan(account: Account, liabilityId: string, body: Body, befo
   const plan_mode = oneOf(body.plan_mode, ['fixed', 'manual'], '计划模式')
   const monthly = readNumber(body.monthly_amount, '月还款金额') ?? 0
   if (plan_mode === 'fixed') checkInstalment(account, liability, monthly)
-  const day = readNumber(body.day_of_month, '还款日') ?? 0
-  if (!Number.isInteger(day) || day < 1 || day > 28) fail(422, '请选择还款日')
+  const day = readInteger(body.day_of_month, '还款日', 1, 28) ?? fail(422, '请选择还款日')
   const changed = {
     id: before?.id ?? account.newId(),
     liability_id: liability.id,

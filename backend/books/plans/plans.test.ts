@@ -5,6 +5,7 @@ import type { RecurringPlan, RecurringRecord, RecurringRecordPage } from '../../
 import type { Portfolio } from '../../../src/api/portfolios'
 import type { Transaction } from '../../../src/api/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
+import { nextExecution } from './schedule'
 
 /** The executions of recurring plans on consecutive days. */
 let portfolio_id: string
@@ -437,6 +438,20 @@ test('refuses a fourth plan of the same type for a holding, and a fee as high as
   await plan(fund, {})
   await refuse({}, '每种类型最多添加3个计划')
   await plan(fund, { type: 'sell' })
+})
+
+test('refuses a schedule whose day never comes, and stops searching for it', async () => {
+  const schedules = ['monthly&day_of_month=5.5', 'monthly&day_of_month=29', 'weekly&day_of_week=1.5']
+  for (const schedule of schedules)
+    await ask(
+      'GET',
+      `/recurring-plans/preview-dates?start_date=2026-09-25&frequency=${schedule}`,
+      undefined,
+      422,
+    )
+  const stored = { frequency: 'monthly', day_of_month: 5.5, start_date: '2026-09-25' } as const
+  const unused = { execution_day_type: 'trading_day', day_of_week: null } as const
+  expect(() => nextExecution({ ...stored, ...unused }, '2026-09-25', 'a')).toThrow('执行日无效')
 })
 
 test("a payment account that was chosen for a plan remains when the holding's own one changes", async () => {

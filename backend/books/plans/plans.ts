@@ -1,6 +1,6 @@
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
-import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
+import { oneOf, readDate, readInteger, readNumber, readText, type Body } from '../../input/body'
 import { exchangeRate } from '../../market/currencies'
 import type { Holding } from '../../schema/assets'
 import type { StoredPlan } from '../../schema/plans'
@@ -69,16 +69,12 @@ function save(account: Account, plan: StoredPlan, before: StoredPlan) {
 
 export function readSchedule(body: Body): Schedule {
   const frequency = oneOf(body.frequency, ['daily', 'weekly', 'biweekly', 'monthly'], '频率')
-  const weekday = readNumber(body.day_of_week, '星期') ?? null
-  const monthDay = readNumber(body.day_of_month, '日期') ?? null
-  if (weekday !== null && !(weekday >= 1 && weekday <= 7)) fail(422, '星期无效')
-  if (monthDay !== null && !(monthDay >= 1 && monthDay <= 28)) fail(422, '每月的日期须在 1 到 28 之间')
   return {
     frequency,
     execution_day_type: body.execution_day_type === 'calendar_day' ? 'calendar_day' : 'trading_day',
-    day_of_week: weekday,
-    day_of_month: monthDay,
-    skip_non_trading_day: readNumber(body.skip_non_trading_day, '非交易日处理') ?? 1,
+    day_of_week: readInteger(body.day_of_week, '星期', 1, 7) ?? null,
+    day_of_month: readInteger(body.day_of_month, '每月的日期', 1, 28) ?? null,
+    skip_non_trading_day: readInteger(body.skip_non_trading_day, '非交易日处理', 0, 1) ?? 1,
     start_date: readDate(body.start_date, '开始日期'),
   }
 }

@@ -1,5 +1,6 @@
 import { toDate, toDay, weekday } from '../../../src/api/days'
 import type { RecurringPlanPayload } from '../../../src/api/plans'
+import { fail } from '../../input/apiError'
 import { isTradingDay, tradingDayUpTo, tradingDayAfter, type Calendar } from '../../market/calendar'
 import type { StoredPlan } from '../../schema/plans'
 
@@ -43,8 +44,13 @@ export function nextExecution(
       return Number(toDate(date).slice(8)) === (schedule.day_of_month ?? 1)
     return date >= firstWeekday && (date - firstWeekday) % (schedule.frequency === 'weekly' ? 7 : 14) === 0
   }
+  // Even a 31st comes within 62 days.
+  const end = day + 62
   // An execution that was due on a holiday may have moved to this date, so the search starts with the holiday.
   if (needsTrading(schedule)) day = Math.max(begin, tradingDayUpTo(market, day - 1) + 1)
-  while (!isDue(day) || runDay(schedule, day, market) < toDay(from)) day++
-  return toDate(runDay(schedule, day, market))
+  for (; day <= end; day++) {
+    if (isDue(day) && runDay(schedule, day, market) >= toDay(from))
+      return toDate(runDay(schedule, day, market))
+  }
+  return fail(422, '计划的执行日无效，请修改')
 }
