@@ -50,7 +50,7 @@ function openAccount(store: Store, clock: Clock, id: string): Account {
     },
     newId: store.newId,
     transaction: store.transaction,
-    revision: store.revision,
+    revision: () => store.revision(id),
     writes: store.writes,
     ledgerVersion: () => `${opening}-${changes}`,
   }

@@ -20,7 +20,7 @@ export interface UserRepository {
   newId(): string
   /** Commits all writes in `work`, or none if it throws. Each API request runs in a transaction already. */
   transaction<T>(work: () => T): T
-  /** Incremented when writes are rolled back; see `Store`. */
+  /** Incremented when the user's writes are rolled back; see `Store`. */
   revision(): number
   /** Incremented by every write, also by those of other users. */
   writes(): number

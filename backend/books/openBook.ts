@@ -74,6 +74,34 @@ function readPages(account: UserRepository): Pages {
 }
 
 /**
+ * Reads the data again after a failed write, and keeps the figures of the holdings that it didn't concern: their
+ * documents are still the same objects. Prices of own funds depend on several holdings, so their figures aren't kept.
+ */
+function readPagesAgain(account: UserRepository, former: Pages): Pages {
+  const pages = readPages(account)
+  if (former.day !== pages.day) return pages
+  const entriesIn = ({ entries }: Pages, id: string) => [...(entries.get(id)?.values() ?? [])]
+  const isSame = (id: string) => {
+    const holding = pages.holdings.get(id)
+    if (!holding || holding !== former.holdings.get(id)) return false
+    const before = entriesIn(former, id)
+    const entries = entriesIn(pages, id)
+    return entries.length === before.length && entries.every((entry, index) => entry === before[index])
+  }
+  const unchanged = new Set([...pages.holdings.keys()].filter(isSame))
+  for (const ids of pages.heldFunds.values()) for (const id of ids) unchanged.delete(id)
+  const keep = <Figures>(figures: Map<string, Figures>) =>
+    new Map([...figures].filter(([id]) => unchanged.has(id)))
+  return {
+    ...pages,
+    sorted: keep(former.sorted),
+    valuations: keep(former.valuations),
+    days: keep(former.days),
+    counted: keep(former.counted),
+  }
+}
+
+/**
  * The prices of a user's own fund: from imported files, and on other days from its trades. A price that the user
  * typed takes precedence on its day.
  */
@@ -113,7 +141,7 @@ export function openBook(account: UserRepository): Book {
 
   function read(): Pages {
     if (pages?.revision !== account.revision()) {
-      pages = readPages(account)
+      pages = pages ? readPagesAgain(account, pages) : readPages(account)
       version++
     }
     if (pages.day !== account.today) {

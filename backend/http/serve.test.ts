@@ -7,15 +7,18 @@ import { getAsset, getAssets, getInterestDetail, updateAsset } from '../../src/a
 import { get, list, record, type Endpoint } from '../../src/api/endpoint'
 import { getHomeTrend } from '../../src/api/home'
 import { expectConsole } from '../../tests/expectConsole'
+import type { Account } from '../accounts/account'
 import { createPasswordLimiter } from '../accounts/attemptLimiter'
 import { openAccounts } from '../accounts/openAccounts'
 import { createSignInCodes } from '../accounts/signInCodes'
 import { openNewAccount, signIn } from '../accounts/users'
+import { allDividends, dividendId, saveRecord } from '../books/dividends/holdingDividends'
 import { newHolding } from '../books/holding'
 import { createClock } from '../market/clock'
 import { createTaskRunner } from '../operator/taskRunner'
 import { createPictureReader } from '../pictures/pictureReader'
 import { served } from '../routes/index'
+import { fillSampleHousehold } from '../sample/sample'
 import { openStore } from '../storage/store'
 import { createScenes } from '../webSignIn/scenes'
 import { createApiRoutes, serve, serveAfter, type AppContext, type ServedEndpoint } from './serve'
@@ -121,6 +124,40 @@ test('an error in a handler undoes its changes, in the database and in memory', 
   expect(account.book.holdings()).toEqual([holding])
   expect(account.list('assets')).toEqual([holding])
   expect(account.setting('goal')).toBeUndefined()
+})
+
+test('after a failed write, all figures are those of a fresh start, although most stay cached', () => {
+  const account = context.accountOf(context.store.ownerOf('identities', 'phone:13900000001')!)
+  fillSampleHousehold(account)
+  const figures = (one: Account) => ({
+    dividends: allDividends(one).map(({ id, due, record }) => ({ id, due, record })),
+    holdings: one.book.holdings().map((holding) => [holding, one.book.valuation(holding).value]),
+    entries: one.book.holdings().map(({ id }) => one.book.entries(id)),
+  })
+  figures(account)
+  const { book } = account
+  const [first, second] = book.holdings().filter(({ system_asset_id }) => system_asset_id)
+  function failAfter(write: () => void) {
+    const failing = () =>
+      account.transaction(() => {
+        write()
+        figures(account)
+        throw new Error('refused')
+      })
+    expect(failing).toThrow('refused')
+    const store = openStore(join(folder, 'serve.db'))
+    expect(figures(account)).toEqual(figures(openAccounts(store, context.clock)(account.id)))
+    store.close()
+  }
+  failAfter(() => book.saveEntry({ ...book.entries(first!.id)[0]!, quantity: 1 }))
+  const kept = book.valuation(second!)
+  const asset_id = first!.id
+  const id = dividendId(asset_id, '2025-06-02')
+  const figure = { cash_div_tax: 1, currency: 'CNY', quantity: 5, note: '' }
+  const record = { id, asset_id, ex_date: '2025-06-02', ...figure }
+  failAfter(() => saveRecord(account, book.holding(asset_id)!, record))
+  expect(book.valuation(second!)).toBe(kept)
+  failAfter(() => book.removeHolding(asset_id))
 })
 
 test('a crash between a change and its response undoes both, and the repeated request succeeds', async () => {

@@ -4,7 +4,7 @@ import { chmodSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openStore } from './store'
 
 let folder: string
@@ -27,7 +27,8 @@ test('replaced documents keep their order, belong to one owner, and a failed tra
   expect(store.get('portfolios', 'ann', 'c')).toBeUndefined()
   expect(store.remove('portfolios', 'ann', 'c')).toBe(false)
 
-  const before = store.revision()
+  const revisions = () => ['ann', 'ben'].map((owner) => store.revision(owner))
+  const [before, ofBen] = revisions()
   const putAndThrow = () =>
     store.transaction(() => {
       store.put('portfolios', 'ann', 'd', {})
@@ -35,7 +36,7 @@ test('replaced documents keep their order, belong to one owner, and a failed tra
     })
   expect(putAndThrow).toThrow('no 3')
   expect(store.list('portfolios', 'ann')).toHaveLength(2)
-  expect(store.revision()).toBeGreaterThan(before)
+  expect(revisions()).toEqual([before! + 1, ofBen])
 
   const removeAndThrow = () =>
     store.transaction(() => {
@@ -50,6 +51,64 @@ test('replaced documents keep their order, belong to one owner, and a failed tra
   expect(store.list('portfolios', 'ben')).toHaveLength(1)
   store.move('portfolios', 'ben', 'ann')
   expect([store.list('portfolios', 'ben'), store.list('portfolios', 'ann')]).toEqual([[], [{ name: 'his' }]])
+  store.close()
+})
+
+test('lists equal the file after any mix of writes and failed transactions', () => {
+  const store = openStore(':memory:')
+  let seed = 1
+  const below = (limit: number) => (seed = (seed * 48_271) % 2_147_483_647) % limit
+  const check = (owner: string) =>
+    expect(store.list('goals', owner)).toEqual(store.all(owner).map(({ doc }) => doc))
+  function act(depth: number) {
+    const owner = ['ann', 'ben'][below(2)]!
+    const id = String(below(6))
+    const kind = below(10)
+    if (kind < 4) store.put('goals', owner, id, { number: below(1000) })
+    else if (kind < 6) store.remove('goals', owner, id)
+    else if (kind === 6) store.removeOthers('goals', owner, id)
+    else if (kind === 7) check(owner)
+    else if (depth < 3) tryTransaction(depth + 1)
+  }
+  function tryTransaction(depth: number) {
+    const work = () => {
+      for (let left = below(8); left > 0; left--) act(depth)
+      if (below(2)) throw new Error('refused')
+    }
+    try {
+      store.transaction(work)
+    } catch (error) {
+      expect(error).toMatchObject({ message: 'refused' })
+    }
+  }
+  for (let round = 0; round < 1000; round++) {
+    tryTransaction(0)
+    if (below(2)) check('ann')
+  }
+  store.close()
+})
+
+test('a full disk also undoes the surrounding transaction, in the file and in memory', () => {
+  const opened = vi.spyOn(Database.prototype, 'exec')
+  const store = openStore(join(folder, 'full.db'))
+  const database = opened.mock.contexts[0] as Database.Database
+  opened.mockRestore()
+  const both = () => [store.list('goals', 'ann'), store.all('ann')]
+  expect(both()).toEqual([[], []])
+  let meanwhile: unknown
+  const save = () =>
+    store.transaction(() => {
+      store.put('goals', 'ann', 'small', {})
+      database.pragma(`max_page_count = ${String(database.pragma('page_count', { simple: true }))}`)
+      const saveMore = () => store.transaction(() => store.put('goals', 'ann', 'large', 'x'.repeat(100_000)))
+      expect(saveMore).toThrow('full')
+      meanwhile = both()
+    })
+  expect(save).toThrow('no transaction is active')
+  expect([meanwhile, both()]).toEqual([
+    [[], []],
+    [[], []],
+  ])
   store.close()
 })
 

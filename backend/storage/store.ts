@@ -28,8 +28,11 @@ export interface Store {
   removeBefore(collection: string, moment: string): number
   /** Commits all writes in `work`, or none if it throws. Transactions can be nested. */
   transaction<T>(work: () => T): T
-  /** Incremented when writes are rolled back or an owner is removed: clear caches that are built from documents. */
-  revision(): number
+  /**
+   * Incremented when writes of this owner are rolled back, or any owner is removed: clear caches that are built from
+   * the owner's documents.
+   */
+  revision(owner: string): number
   /** Incremented by every write, including removals. */
   writes(): number
   newId(): string
@@ -92,16 +95,36 @@ export function openStore(file: string): Store {
   )
 
   let writes = 0
-  let revision = 0
+  let removedOwners = 0
+  const revisions = new Map<string, number>()
   /**
    * The cache of `list`, by id. Writes update it: when many entries are due, e.g. after a holiday, reading the whole
    * list again for each would take seconds.
    */
   const lists = new Map<string, Map<string, unknown>>()
   const cachedList = (collection: string, owner: string) => lists.get(`${collection} ${owner}`)
-  function clearCaches() {
-    lists.clear()
+
+  /** How to undo the writes of the running transaction in `lists`, if it fails. */
+  const undoSteps: { owner: string; undo: () => void }[] = []
+  function noteWrite(owner: string, undo: () => void) {
     writes += 1
+    if (database.inTransaction) undoSteps.push({ owner, undo })
+  }
+  /** Forgets the lists whose key contains `part`: those of a collection, of an owner, or one of both. */
+  function forgetLists(part: string, owner: string) {
+    const forget = () => {
+      for (const key of lists.keys()) if (key.includes(part)) lists.delete(key)
+    }
+    forget()
+    noteWrite(owner, forget)
+  }
+  /** Undoes the latest writes first, as several may concern the same document. */
+  function undoFrom(start: number) {
+    for (const { owner, undo } of undoSteps.splice(start).reverse()) {
+      undo()
+      writes += 1
+      revisions.set(owner, (revisions.get(owner) ?? 0) + 1)
+    }
   }
 
   let isLogLeft = false
@@ -148,48 +171,55 @@ export function openStore(file: string): Store {
     put(collection, owner, id, doc) {
       const text = JSON.stringify(doc)
       upsert.run(collection, owner, id, text)
-      cachedList(collection, owner)?.set(id, deepFreeze(JSON.parse(text)))
-      writes += 1
+      const cached = cachedList(collection, owner)
+      const before = cached?.get(id)
+      cached?.set(id, deepFreeze(JSON.parse(text)))
+      noteWrite(owner, () => {
+        if (!cached) lists.delete(`${collection} ${owner}`)
+        else if (before === undefined) cachedList(collection, owner)?.delete(id)
+        // A copy, so that what was calculated from the document meanwhile isn't mistaken for current.
+        else cachedList(collection, owner)?.set(id, deepFreeze(structuredClone(before)))
+      })
     },
     remove(collection, owner, id) {
       const removed = deleteOne.run(collection, owner, id).changes > 0
       cachedList(collection, owner)?.delete(id)
-      if (removed) writes += 1
+      // The document returns to its position only if the list is read again.
+      if (removed) noteWrite(owner, () => lists.delete(`${collection} ${owner}`))
       return removed
     },
     removeOthers(collection, owner, id) {
-      if (deleteOthers.run(collection, owner, id).changes > 0) clearCaches()
+      if (deleteOthers.run(collection, owner, id).changes > 0) forgetLists(`${collection} ${owner}`, owner)
     },
     removeAll(owner) {
       deleteOwned.run(owner)
-      clearCaches()
-      revision += 1
+      forgetLists(` ${owner}`, owner)
+      removedOwners += 1
       isLogLeft = true
     },
     move(collection, owner, newOwner) {
-      if (changeOwner.run(newOwner, collection, owner).changes > 0) clearCaches()
+      if (changeOwner.run(newOwner, collection, owner).changes === 0) return
+      for (const changed of [owner, newOwner]) forgetLists(`${collection} ${changed}`, changed)
     },
     removeBefore(collection, moment) {
       const removed = deleteBefore.run(collection, moment).changes
-      if (removed) clearCaches()
+      if (removed) forgetLists(`${collection} `, '')
       return removed
     },
     transaction: <T>(work: () => T) => {
-      const before = writes
+      const start = undoSteps.length
       try {
         const result = database.transaction(work)()
+        if (!database.inTransaction) undoSteps.length = 0
         if (isLogLeft) emptyLog()
         return result
       } catch (error) {
-        // Without any writes, the caches are still correct.
-        if (writes !== before) {
-          clearCaches()
-          revision += 1
-        }
+        // On a full disk, SQLite also rolls back the surrounding transaction.
+        undoFrom(database.inTransaction ? start : 0)
         throw error
       }
     },
-    revision: () => revision,
+    revision: (owner) => removedOwners + (revisions.get(owner) ?? 0),
     writes: () => writes,
     // Starts with a letter, so that no id can be mistaken for a number.
     newId: () => `v${randomBytes(10).toString('hex')}`,

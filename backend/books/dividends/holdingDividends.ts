@@ -318,10 +318,8 @@ export function linkDividends(account: Account): void {
   for (const holding of book.holdings()) {
     const entries = book.entries(holding.id)
     if (linked.has(entries)) continue
-    linked.add(entries)
     const isUnlinked = ({ type, dividend_id }: Entry) => type === 'dividend' && !dividend_id
-    if (!entries.some(isUnlinked)) continue
-    const dividends = holdingDividends(account, holding)
+    const dividends = entries.some(isUnlinked) ? holdingDividends(account, holding) : []
     for (const { id, entry } of dividends) {
       if (!entry || !isUnlinked(entry)) continue
       // Without a dividend, or if only the amount of an unrecorded one doesn't fit, keep the transaction unlinked: once
@@ -330,6 +328,7 @@ export function linkDividends(account: Account): void {
       const isKnown = id !== entry.id || (near.length > 0 && near.every((each) => each.entry))
       if (isKnown) book.saveEntry({ ...entry, dividend_id: id })
     }
+    linked.add(entries)
   }
 }
 
