@@ -5,6 +5,7 @@ import { linkDividends } from './dividends/holdingDividends'
 import { dueInstalments } from './liabilities/repaymentPlans'
 import { remindUntil } from './messages/reminders'
 import { dueExecutions, executeWaiting } from './plans/executions'
+import { tryBooking } from './tryBooking'
 
 /** The date and the ledger's version for which everything due was booked. */
 const settled = new WeakMap<Account, string>()
@@ -16,26 +17,28 @@ const settled = new WeakMap<Account, string>()
 export function bookDueEntries(account: Account): number {
   const state = () => `${account.today} ${account.writes()} ${account.revision()}`
   if (settled.get(account) === state()) return 0
-  account.transaction(() => {
+  tryBooking(account, 'dividends', () => {
     linkDividends(account)
     correctDividends(account)
   })
   executeWaiting(account)
+  const remind = (until: string) => tryBooking(account, 'reminders', () => remindUntil(account, until))
+  const failed = new Set<string>()
   let count = 0
   let day = ''
-  for (let due = firstDue(account); due; due = firstDue(account)) {
+  for (let due = firstDue(account, failed); due; due = firstDue(account, failed)) {
     // Once per day: searching for reminders takes longer than booking an entry.
-    if (due.date !== day) remindUntil(account, shiftDays(due.date, -1))
+    if (due.date !== day) remind(shiftDays(due.date, -1))
     day = due.date
-    account.transaction(due.book)
-    count += 1
+    if (tryBooking(account, due.record, due.book)) count += 1
+    else failed.add(due.record)
   }
-  remindUntil(account, account.today)
+  remind(account.today)
   settled.set(account, state())
   return count
 }
 
-const firstDue = (account: Account) =>
-  [...dueExecutions(account), ...dueInstalments(account), ...dueDividends(account)].sort(
-    oldestFirst(({ date }) => date),
-  )[0]
+const firstDue = (account: Account, failed: Set<string>) =>
+  [...dueExecutions(account), ...dueInstalments(account), ...dueDividends(account)]
+    .filter(({ record }) => !failed.has(record))
+    .sort(oldestFirst(({ date }) => date))[0]

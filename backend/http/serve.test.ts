@@ -2,10 +2,11 @@ import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { getAsset, getAssets, getInterestDetail, updateAsset } from '../../src/api/assets'
 import { get, list, record, type Endpoint } from '../../src/api/endpoint'
 import { getHomeTrend } from '../../src/api/home'
+import type { RecurringRecordPage } from '../../src/api/plans'
 import { expectConsole } from '../../tests/expectConsole'
 import type { Account } from '../accounts/account'
 import { createPasswordLimiter } from '../accounts/attemptLimiter'
@@ -14,6 +15,7 @@ import { createSignInCodes } from '../accounts/signInCodes'
 import { openNewAccount, signIn } from '../accounts/users'
 import { allDividends, dividendId, saveRecord } from '../books/dividends/holdingDividends'
 import { newHolding } from '../books/holding'
+import { addPlan } from '../books/plans/plans'
 import { createClock } from '../market/clock'
 import { createTaskRunner } from '../operator/taskRunner'
 import { createPictureReader } from '../pictures/pictureReader'
@@ -158,6 +160,37 @@ test('after a failed write, all figures are those of a fresh start, although mos
   failAfter(() => saveRecord(account, book.holding(asset_id)!, record))
   expect(book.valuation(second!)).toBe(kept)
   failAfter(() => book.removeHolding(asset_id))
+})
+
+test('a damaged record stops neither requests nor other due entries, and is logged once', async () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => logged.mockRestore())
+  const account = context.accountOf(context.store.ownerOf('identities', 'phone:13900000001')!)
+  account.book.saveHolding({ ...newHolding, id: 'a', portfolio_id: 'p', name: '活期', create_time: '' })
+  const daily = { frequency: 'daily', execution_day_type: 'calendar_day', start_date: '2026-03-02' }
+  const plan = addPlan(account, 'a', { type: 'deposit', amount: 10, ...daily })
+  const damaged = { id: 'damaged', asset_id: 'missing', next_execute_date: '2026-03-02' }
+  account.put('recurring_plans', damaged.id, { ...plan, ...damaged })
+  const executions = async () => {
+    for (const path of ['/auth/me', '/auth/me'])
+      expect(await ask(served, 'GET', path)).toMatchObject({ phone: '13900000001' })
+    const { items } = (await ask(served, 'GET', '/recurring-plans/account-records')) as RecurringRecordPage
+    return items.map(({ date, status }) => [date, status])
+  }
+  expect(await executions()).toEqual([['2026-03-02', 'executed']])
+  const [executed] = account.list('plan_executions')
+  const waiting = { ...executed!, id: 'waiting', asset_id: 'missing', status: 'pending' } as const
+  account.put('plan_executions', waiting.id, waiting)
+  context.clock.moveOn!()
+  expect(await executions()).toEqual([
+    ['2026-03-03', 'executed'],
+    ['2026-03-02', 'executed'],
+  ])
+  expect(account.get('plan_executions', waiting.id)).toEqual(waiting)
+  expect(logged.mock.calls.map(([text]) => text as string)).toEqual([
+    expect.stringContaining('recurring_plans damaged'),
+    expect.stringContaining('plan_executions waiting'),
+  ])
 })
 
 test('a crash between a change and its response undoes both, and the repeated request succeeds', async () => {

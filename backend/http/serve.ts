@@ -4,6 +4,7 @@ import type { Account } from '../accounts/account'
 import { readSession, requireOperator, signedInUser } from '../accounts/users'
 import { bookDueEntries } from '../books/dueEntries'
 import { executePending } from '../books/trades/pending'
+import { reportFault } from '../books/tryBooking'
 import type { Context } from '../context'
 import { fail } from '../input/apiError'
 import { parseBody } from '../input/body'
@@ -142,15 +143,18 @@ function requireBaseVersion(account: Account, baseVersion: string | undefined) {
   if (baseVersion && baseVersion !== account.ledgerVersion()) fail(412, '刚刚有别的改动，请重试')
 }
 
-/** Books entries that are due before the request reads the data. If the disk is full, reading still works. */
+/**
+ * Books entries that are due before the request reads the data. If the disk is full or a record is damaged, reading still
+ * works.
+ */
 function bookDue(account: Account) {
   try {
     recordVisit(account)
     executePending(account)
     bookDueEntries(account)
   } catch (error) {
-    if (!isDataFileError(error)) throw error
-    console.error('What is due could not be stored:', error)
+    if (isDataFileError(error)) console.error('What is due could not be stored:', error)
+    else reportFault(account, 'an unknown record', error)
   }
 }
 

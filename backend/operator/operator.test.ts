@@ -94,7 +94,7 @@ test("a task goes on with the other users if one user's data can't be read", asy
 
   openBackend(options)
   await signIn(operatorPhone)
-  expectConsole('Task for user')
+  expectConsole('Task for user', 'What is due')
   await ask('POST', '/admin/tasks/settle_due/trigger')
   expect((await tasksEnd()).records).toMatchObject([
     { status: 'failed', result_summary: '1 位用户处理失败，原因见日志；其余 1 位已处理' },

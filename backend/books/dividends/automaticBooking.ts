@@ -35,7 +35,8 @@ export function dueDividends(account: Account) {
     const { dividend_auto_record, dividends_settled_until: settled } = holding
     if (!dividend_auto_record) return []
     // Former versions stored no start date: start now.
-    if (!settled) return [{ date: today, book: () => enableAutomaticBooking(account, holding) }]
+    const record = `assets ${holding.id}`
+    if (!settled) return [{ date: today, record, book: () => enableAutomaticBooking(account, holding) }]
     const instrument = settled < today && pricedInstrument(holding)
     if (!instrument) return []
     const next = dividendsBetween(instrument, shiftDays(settled, -paidWithin), today).find(
@@ -45,6 +46,7 @@ export function dueDividends(account: Account) {
     const { payDate: date } = next
     return {
       date,
+      record,
       book() {
         const changed = { ...holding, dividends_settled_until: date }
         book.saveHolding(changed)

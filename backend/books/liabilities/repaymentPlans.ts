@@ -106,7 +106,11 @@ export function dueInstalments(account: Account) {
     .list('repayment_plans')
     .filter(({ plan_mode, status }) => plan_mode === 'fixed' && status === 'active')
     .filter(({ next_date }) => next_date <= account.today)
-    .map((plan) => ({ date: plan.next_date, book: () => payInstalment(account, plan) }))
+    .map((plan) => ({
+      date: plan.next_date,
+      record: `repayment_plans ${plan.id}`,
+      book: () => payInstalment(account, plan),
+    }))
 }
 
 function payInstalment(account: Account, plan: StoredRepaymentPlan) {

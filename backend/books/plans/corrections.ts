@@ -6,6 +6,7 @@ import { readDate, readNumber, readText, type Body } from '../../input/body'
 import { rangeOf } from '../../input/paging'
 import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
+import type { Holding } from '../../schema/assets'
 import type { StoredExecution } from '../../schema/plans'
 import type { Entry } from '../../schema/trades'
 import { requireHolding } from '../holding'
@@ -66,10 +67,12 @@ const confirmedRate = (account: Account, execution: StoredExecution): number =>
 /** Newest first. */
 export function executionPage(account: Account, params: Record<string, unknown>): RecurringRecordPage {
   const { status = 'all', type = 'all', portfolio_id } = params
+  const isIn = (holding: Holding | undefined) =>
+    holding !== undefined && (!portfolio_id || holding.portfolio_id === portfolio_id)
   const matches = (execution: StoredExecution) =>
     (status === 'all' || statusOf(account, execution) === status) &&
     (type === 'all' || execution.type === type) &&
-    (!portfolio_id || account.book.holding(execution.asset_id)?.portfolio_id === portfolio_id) &&
+    isIn(account.book.holding(execution.asset_id)) &&
     (['plan_id', 'transaction_id', 'asset_id'] as const).every(
       (key) => !params[key] || execution[key] === params[key],
     )

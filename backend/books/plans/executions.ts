@@ -16,6 +16,7 @@ import { previewEntry } from '../trades/preview'
 import { readEntry } from '../trades/readEntry'
 import { recordEntry } from '../trades/recording'
 import { usualFunding } from '../trades/usualFunding'
+import { tryBooking } from '../tryBooking'
 import { amountsOn, nextDateOf } from './planRecord'
 import { nextExecution } from './schedule'
 
@@ -177,7 +178,8 @@ export function executeWaiting(account: Account): void {
   const { today } = account
   if (completedOn.get(account) === today) return
   for (const execution of account.list('plan_executions')) {
-    if (execution.status === 'pending') account.transaction(() => executeAndNotify(account, execution))
+    if (execution.status !== 'pending') continue
+    tryBooking(account, `plan_executions ${execution.id}`, () => executeAndNotify(account, execution))
   }
   completedOn.set(account, today)
 }
@@ -197,7 +199,8 @@ export function dueExecutions(account: Account) {
     const holding = account.book.holding(plan.asset_id)
     const date = plan.status === 'active' && nextDateOf(plan, holding)
     if (!date || date > account.today) return []
-    return { date, ...moneyFlow(plan, holding), book: () => runOnce(account, plan, date) }
+    const record = `recurring_plans ${plan.id}`
+    return { date, record, ...moneyFlow(plan, holding), book: () => runOnce(account, plan, date) }
   })
   const paidIn = new Set(due.map(({ date, to }) => `${date} ${to}`))
   const isWaiting = ({ date, from }: (typeof due)[number]) => Boolean(from) && paidIn.has(`${date} ${from}`)

@@ -9,6 +9,7 @@ import type { Holding } from '../../schema/assets'
 import type { Entry, StoredPendingRecord, StoredPending } from '../../schema/trades'
 import { requireHolding } from '../holding'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
+import { tryBooking } from '../tryBooking'
 import { previewEntry } from './preview'
 import { readEntry } from './readEntry'
 import { recordEntry } from './recording'
@@ -125,13 +126,15 @@ export function executePending(account: Account): void {
   }
   if (settled.get(account) === state()) return
   for (const pending of account.list('pending_transactions')) {
-    try {
-      account.transaction(() => convertPending(account, pending, 'auto'))
-    } catch (error) {
-      if (!(error instanceof ApiError)) throw error
-      if (pending.failure_reason === error.message) continue
-      account.put('pending_transactions', pending.id, { ...pending, failure_reason: error.message })
-    }
+    tryBooking(account, `pending_transactions ${pending.id}`, () => {
+      try {
+        account.transaction(() => convertPending(account, pending, 'auto'))
+      } catch (error) {
+        if (!(error instanceof ApiError)) throw error
+        if (pending.failure_reason === error.message) return
+        account.put('pending_transactions', pending.id, { ...pending, failure_reason: error.message })
+      }
+    })
   }
   settled.set(account, state())
 }

@@ -1,0 +1,27 @@
+import type { Account } from '../accounts/account'
+import { isDataFileError } from '../storage/dataFile'
+
+/** The faults of each account that were logged. */
+const logged = new WeakMap<Account, Set<string>>()
+
+/** Logs a fault in a user's data. Only once, as everything due is tried again after each change. */
+export function reportFault(account: Account, record: string, error: unknown): void {
+  const records = logged.get(account) ?? new Set()
+  if (!records.has(record)) console.error(`What is due for user ${account.id} fails at ${record}:`, error)
+  logged.set(account, records.add(record))
+}
+
+/**
+ * Books something due, completely or not at all. Returns false if that fails, e.g. because its holding is missing, as
+ * the user's other entries and requests mustn't fail with it. `record` is the collection and the id.
+ */
+export function tryBooking(account: Account, record: string, book: () => void): boolean {
+  try {
+    account.transaction(book)
+    return true
+  } catch (error) {
+    if (isDataFileError(error)) throw error
+    reportFault(account, record, error)
+    return false
+  }
+}
