@@ -129,6 +129,11 @@ function amountsOf({ original_amount, amount, gross_amount, settlement_currency 
   return gross_amount ? [own, gross_amount * scale] : [own]
 }
 
+const isClose = (one: number, other: number) => Math.abs(one - other) < 0.005
+
+const hasSameAmount = (one: Entry, other: Entry) =>
+  amountsOf(one).some((amount) => amountsOf(other).some((otherAmount) => isClose(amount, otherAmount)))
+
 /**
  * Whether two entries are the same trade: same day, type and quantity, and the same price or amount. If one has no
  * quantity, the amount is enough.
@@ -136,13 +141,10 @@ function amountsOf({ original_amount, amount, gross_amount, settlement_currency 
 export function isSame(one: Entry, other: Entry): boolean {
   if (one.date !== other.date || one.type !== other.type) return false
   if ((one.sub_type ?? 'cash') !== (other.sub_type ?? 'cash')) return false
-  const close = (a: number, b: number) => Math.abs(a - b) < 0.005
-  const amounts = amountsOf(one).some((amount) =>
-    amountsOf(other).some((otherAmount) => close(amount, otherAmount)),
-  )
-  if (!one.quantity || !other.quantity) return amounts
-  const prices = Boolean(one.original_price) && close(one.original_price ?? 0, other.original_price ?? 0)
-  return close(one.quantity, other.quantity) && (prices || amounts)
+  if (!one.quantity || !other.quantity) return hasSameAmount(one, other)
+  if (!isClose(one.quantity, other.quantity)) return false
+  const hasSamePrice = one.original_price && isClose(one.original_price, other.original_price ?? 0)
+  return hasSamePrice || hasSameAmount(one, other)
 }
 
 /** The recorded entries on the same day, or in a range of days. Uses a binary search, as there may be thousands. */
@@ -196,6 +198,7 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
     if (entry.is_simple && body.mode !== 'auto') fail(422, '请填写价格和份额')
     const { date: tx_date, type: direction } = entry
     const ofDay = addedByDay.get(tx_date) ?? []
+    addedByDay.set(tx_date, ofDay)
     const inBatch = ofDay.some((other) => isSame(other, entry))
     if (item.allow_duplicate !== true && (inBatch || findDuplicate(account, entry))) {
       conflicts.push({ index, direction, tx_date })
@@ -205,7 +208,7 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
     const stored = { ...entry, id: account.newId(), create_time }
     added.push(stored)
     times.set(stored, readWrittenTime(readText(item.tx_time, '时间')) ?? '')
-    addedByDay.set(tx_date, [...ofDay, entry])
+    ofDay.push(entry)
   })
   if (conflicts.length && !skips) throw new ApiError(409, '有重复的记录', { conflicts })
   const stored = bookBeforeBaselines(account.book, holding, inChronologicalOrder(added, times))
