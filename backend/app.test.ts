@@ -139,9 +139,11 @@ test('refused requests return a reason in the common format and change nothing',
   const ann = await signIn(phone)
   const ben = await signIn('ben@example.com')
   const { id } = (await ask('GET', '/auth/me', undefined, ann)).body as { id: string }
+  backend.close()
   const store = openStore(file)
   store.put('notifications', id, '7', { id: 7, type: 'urgent', title: 'Hello', content: '' })
   store.close()
+  backend = createBackend({ file, isTest: true, log: (line) => lines.push(line) })
 
   const cases: [string, string, unknown, string | undefined, number][] = [
     ['GET', '/auth/me', undefined, undefined, 401],
@@ -394,6 +396,8 @@ test('delays sign-in after ten wrong passwords, also for an unknown number', asy
     for (let attempt = 0; attempt < 10; attempt++) expect(await enter(identity, 'wrong horse')).toBe(401)
     expect([identity, await enter(identity, 'correct horse')]).toEqual([identity, 429])
   }
+  const atOnce = await Promise.all(Array.from({ length: 12 }, () => enter('13900000008', 'wrong horse')))
+  expect(atOnce.filter((status) => status === 429)).toHaveLength(2)
   vi.setSystemTime('2026-03-02T04:10:01Z')
   expect(await enter(phone, 'wrong horse')).toBe(401)
   expect(await enter(phone, 'correct horse')).toBe(200)

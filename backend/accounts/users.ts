@@ -1,4 +1,4 @@
-import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import type { SignInResponse, UserProfile } from '../../src/api/account'
 import type { Notification } from '../../src/api/messages'
 import { momentOf } from '../books/messages/messages'
@@ -91,15 +91,21 @@ export const isKnownPhone = (account: Account, phone: string) =>
 export const endOtherSessions = ({ store }: Context, account: Account, session: string) =>
   store.removeOthers('tokens', account.id, session)
 
-export function hashPassword(password: string): string {
+/** Takes long on purpose. Other requests are handled meanwhile. */
+const derive = (password: string, salt: string) =>
+  new Promise<Buffer>((resolve, reject) =>
+    scrypt(password, salt, 64, (error, key) => (error ? reject(error) : resolve(key))),
+  )
+
+export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16).toString('hex')
-  return `${salt}:${scryptSync(password, salt, 64).toString('hex')}`
+  return `${salt}:${(await derive(password, salt)).toString('hex')}`
 }
 
 const nobodysPassword = `${'0'.repeat(32)}:${'0'.repeat(128)}`
 
 /** Also calculates a hash if there is no password, so that the response time doesn't reveal who has one. */
-export function isPassword(password: string, storedHash = nobodysPassword): boolean {
+export async function isPassword(password: string, storedHash = nobodysPassword): Promise<boolean> {
   const [salt = '', hash = ''] = storedHash.split(':')
-  return timingSafeEqual(scryptSync(password, salt, 64), Buffer.from(hash, 'hex'))
+  return timingSafeEqual(await derive(password, salt), Buffer.from(hash, 'hex'))
 }

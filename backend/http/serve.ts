@@ -67,7 +67,10 @@ export const serveAfter = <Path extends string, Sent, Query, Data, Prepared>(
 /** Like `serve`, for endpoints that need no sign-in. */
 export const serveAnyone = <Path extends string, Sent, Query, Data>(
   endpoint: Endpoint<Path, Sent, Query, Data>,
-  handler: (received: Received<Path, Sent, Query>, requestContext: RequestContext) => NoInfer<Data>,
+  handler: (
+    received: Received<Path, Sent, Query> & { prepared: unknown },
+    requestContext: RequestContext,
+  ) => NoInfer<Data>,
   prepare?: (received: Received<Path, Sent, Query>, requestContext: RequestContext) => Promise<unknown>,
 ): ServedEndpoint => ({ endpoint, forAnyone: true, handler, prepare })
 

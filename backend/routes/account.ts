@@ -41,7 +41,7 @@ import {
   userOf,
   type IdentityKind,
 } from '../accounts/users'
-import { serve, serveAnyone, type RequestContext } from '../http/serve'
+import { serve, serveAfter, serveAnyone, type RequestContext } from '../http/serve'
 import { fail } from '../input/apiError'
 import { oneOf, readText, type Body } from '../input/body'
 
@@ -68,19 +68,20 @@ export const account = [
     const nickName = kind === 'phone' ? `用户${identity.slice(-4)}` : identity.split('@')[0]!
     return signInOrRegister(context, kind, identity, nickName)
   }),
-  serveAnyone(signInWithPassword, ({ body }, context) => {
-    const { kind, text: identity } = readIdentity(body.identity)
-    const existing = findByIdentity(context, kind, identity)
-    const { guesser } = receiverOf(context, identity)
-    context.passwordLimiter.check(guesser)
-    const isRight = isPassword(text(body.password), existing && userOf(existing).password)
-    if (!existing || !isRight) {
-      context.passwordLimiter.countFailure(guesser)
-      fail(401, '账号或密码错误')
-    }
-    context.passwordLimiter.reset(guesser)
-    return signIn(existing, false, context.phone)
-  }),
+  serveAnyone(
+    signInWithPassword,
+    ({ body, prepared: proven }, context) => {
+      const { kind, text: identity } = readIdentity(body.identity)
+      const existing = findByIdentity(context, kind, identity)
+      if (!existing || !proven || proven !== userOf(existing).password) fail(401, '账号或密码错误')
+      return signIn(existing, false, context.phone)
+    },
+    ({ body }, context) => {
+      const { kind, text: identity } = readIdentity(body.identity)
+      const { guesser } = receiverOf(context, identity)
+      return checkPassword(context, guesser, body, findByIdentity(context, kind, identity))
+    },
+  ),
   // The local backend can't contact WeChat or Apple, so it accepts only the simulated phone's responses.
   serveAnyone(signInWithWeChat, ({ body: { code } }, context) => {
     if (!isSimulated(code, 'wechat')) fail(400, '本地服务只支持模拟的微信登录')
@@ -92,8 +93,12 @@ export const account = [
     if (!isSimulated(token, 'apple')) fail(400, '本地服务只支持模拟的 Apple 登录')
     return signInOrRegister(context, 'apple_id', token, readFullName(fullName) || 'Apple 用户')
   }),
-  serve(setPassword, ({ account, body }, context) => savePassword(account, body, context)),
-  serve(changePassword, ({ account, body }, context) => savePassword(account, body, context)),
+  serveAfter(setPassword, hashNewPassword, ({ account, body, prepared }, context) =>
+    savePassword(account, body, prepared, context),
+  ),
+  serveAfter(changePassword, hashNewPassword, ({ account, body, prepared }, context) =>
+    savePassword(account, body, prepared, context),
+  ),
   serve(bindPhone, ({ account, body }, context) => bindByCode(account, 'phone', body, context)),
   serve(bindEmail, ({ account, body }, context) => bindByCode(account, 'email', body, context)),
   serve(bindWeChat, ({ account, body }, context) => {
@@ -127,10 +132,17 @@ export const account = [
     account.put('users', user.id, user)
     return profile(user)
   }),
-  serve(deleteMe, ({ account, body }, context) => {
-    proveForDeletion(account, body, context)
-    context.store.removeAll(account.id)
-  }),
+  serveAfter(
+    deleteMe,
+    async ({ account, body }, context) =>
+      userOf(account).password === undefined
+        ? undefined
+        : checkPassword(context, guesserOf(context, account), body, account),
+    ({ account, body, prepared: proven }, context) => {
+      proveForDeletion(account, body, proven, context)
+      context.store.removeAll(account.id)
+    },
+  ),
   serve(getUserStats, ({ account }) => ({
     portfolioCount: account.count('portfolios'),
     // Without closed positions, as on the home page.
@@ -178,15 +190,32 @@ function receiverOf(context: RequestContext, value: unknown): Receiver {
   return { text, guesser: isOwn ? `${text} ${context.phone}` : text }
 }
 
-function savePassword(account: Account, body: Body, context: RequestContext): void {
-  const user = userOf(account)
+/**
+ * Returns the stored hash if the password is right, as the user may change it meanwhile. Attempts count as failures until
+ * they have succeeded, as many can run at the same time.
+ */
+async function checkPassword(context: RequestContext, guesser: string, body: Body, account?: Account) {
+  context.passwordLimiter.check(guesser)
+  context.passwordLimiter.countFailure(guesser)
+  const stored = account && userOf(account).password
+  if (!(await isPassword(text(body.password), stored))) return undefined
+  context.passwordLimiter.reset(guesser)
+  return stored
+}
+
+async function hashNewPassword({ body }: { body: Body }): Promise<string> {
   const password = text(body.new_password ?? body.password)
   if (password.length < minPasswordLength) fail(422, `密码至少${minPasswordLength}位`)
+  return hashPassword(password)
+}
+
+function savePassword(account: Account, body: Body, password: string, context: RequestContext): void {
+  const user = userOf(account)
   const { kind, text: identity } = readIdentity(body.identity)
   if (user[kind] !== identity) fail(400, '请使用已绑定的手机号或邮箱')
   const receiver = receiverOf(context, identity)
   context.codes.redeem(receiver, 'bind', text(body.code), 400)
-  account.put('users', user.id, { ...user, password: hashPassword(password) })
+  account.put('users', user.id, { ...user, password })
   for (const guesser of [identity, receiver.guesser]) context.passwordLimiter.reset(guesser)
   signOutElsewhere(account, context)
 }
@@ -215,18 +244,22 @@ function bindByCode(account: Account, kind: 'phone' | 'email', body: Body, conte
   signOutElsewhere(account, context)
 }
 
+function guesserOf(context: RequestContext, account: Account): string {
+  const { phone, email } = userOf(account)
+  return phone || email ? receiverOf(context, phone || email).guesser : account.id
+}
+
 /** Which proof is needed depends on the stored account, not on the request. */
-function proveForDeletion(account: Account, body: Body, context: RequestContext): void {
+function proveForDeletion(
+  account: Account,
+  body: Body,
+  proven: string | undefined,
+  context: RequestContext,
+): void {
   const { phone, email, password } = userOf(account)
-  const receiver = phone || email ? receiverOf(context, phone || email) : undefined
-  if (password !== undefined) {
-    const guesser = receiver?.guesser ?? account.id
-    context.passwordLimiter.check(guesser)
-    if (isPassword(text(body.password), password)) return
-    context.passwordLimiter.countFailure(guesser)
-    fail(400, '密码错误')
-  }
-  if (receiver) context.codes.redeem(receiver, 'delete_account', text(body.code), 400)
+  if (password !== proven) fail(400, '密码错误')
+  if (password === undefined && (phone || email))
+    context.codes.redeem(receiverOf(context, phone || email), 'delete_account', text(body.code), 400)
 }
 
 const isSimulated = (value: unknown, provider: string): value is string =>
