@@ -1,4 +1,5 @@
 import Database from 'better-sqlite3'
+import { spawn } from 'node:child_process'
 import {
   copyFileSync,
   mkdirSync,
@@ -491,6 +492,24 @@ test('only one backend can open the database; another one reports its process id
   restart()
   expect(() => createBackend({ file })).toThrow('is in use')
 })
+
+// On Windows, no process notices that its parent has ended.
+test.skipIf(process.platform === 'win32')(
+  'the backend ends with the shell in which npm runs it',
+  async () => {
+    const PORT = String(20_000 + (process.pid % 20_000))
+    const env = { ...process.env, npm_lifecycle_event: 'start', PORT, DATA_FILE: ':memory:' }
+    const shell = spawn('node --import tsx backend/main.ts && true', { shell: true, env })
+    let printed = ''
+    // Ends when no process can write to it any more.
+    for await (const text of shell.stdout) {
+      printed += String(text)
+      if (printed.includes(`http://127.0.0.1:${PORT}`)) shell.kill()
+    }
+    expect(printed).toContain('Velmora')
+  },
+  30_000,
+)
 
 test.each([
   ['feedback', 'ann'],

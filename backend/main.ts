@@ -85,3 +85,8 @@ function shutDown() {
 }
 process.on('SIGINT', shutDown)
 process.on('SIGTERM', shutDown)
+
+// Whoever ends `npm start` ends only the shell in which npm runs the backend. Then the backend gets another parent.
+const parent = process.ppid
+const endWithShell = () => process.ppid !== parent && shutDown()
+if (process.env.npm_lifecycle_event === 'start') setInterval(endWithShell, 500).unref()
