@@ -121,6 +121,13 @@ test("names a file that can't be used, and what to do", () => {
   expect(() => openStore(file('notes.db/books.db'))).toThrow(`${file('notes.db/books.db')} can't be written.`)
   expect(() => openStore(folder)).toThrow(`${folder} can't be written.`)
 
+  openStore(file('newer.db')).close()
+  const newer = new Database(file('newer.db'))
+  newer.exec('PRAGMA user_version = 2')
+  expect(() => openStore(file('newer.db'))).toThrow(`${file('newer.db')} was written by a newer version`)
+  expect(newer.pragma('user_version', { simple: true })).toBe(2)
+  newer.close()
+
   openStore(file('held.db')).close()
   const viewer = new Database(file('held.db'))
   viewer.exec('BEGIN IMMEDIATE')
