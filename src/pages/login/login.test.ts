@@ -97,16 +97,14 @@ test('shows the reason of a refusal once, and allows another attempt', async () 
   await type('username', 'nobody@example.com')
   await type('password', 'wrong one')
   await page.get('form').trigger('submit')
-  await settle()
-  expect(toast()).toBe('账号或密码错误')
+  await vi.waitFor(() => expect(toast()).toBe('账号或密码错误'))
   expect(openLayers.dialogs).toEqual([])
   expect(useUserStore().isLoggedIn).toBe(false)
   expect(tracked()).toMatchObject([
     { name: 'login_fail', login_type: 'email', status: 401, reason: '账号或密码错误' },
   ])
   await page.get('form').trigger('submit')
-  await settle()
-  expect(signInCalls()).toHaveLength(2)
+  await vi.waitFor(() => expect(signInCalls()).toHaveLength(2))
 })
 
 test('sends a code only to a valid receiver', async () => {
