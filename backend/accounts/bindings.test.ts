@@ -159,18 +159,22 @@ test.each([
   ['auto', 'manual'],
   ['manual', 'auto'],
   [undefined, 'auto'],
+  // The user had "auto", and closed the cash account.
+  ['auto', 'closed'],
 ] as const)(
   'merging %s and %s cash settings changes no payment account, and still counts cash',
   (ownMode, otherMode) => {
     const { context, account, other } = openPair()
-    for (const [each, link_mode] of [
+    for (const [each, mode] of [
       [account, ownMode],
       [other, otherMode],
     ] as const) {
       createHolding(each, { portfolio_id: 'p', system_asset_id: 'a-609101', quantity: 100 })
-      ensureCashAccount(each, 'CNY')
+      const cash = ensureCashAccount(each, 'CNY')
+      each.book.cash.saveAccount({ ...cash, enabled: mode !== 'closed' })
+      const link_mode = mode === 'manual' ? mode : 'auto'
       const include_in_total = each === account
-      if (link_mode) each.put('cash_settings', 'settings', { link_mode, include_in_total })
+      if (mode) each.put('cash_settings', 'settings', { link_mode, include_in_total })
     }
     mergeAccounts(context, account, other)
     const fundings = account.book.holdings().map((holding) => usualFunding(account, holding, null))

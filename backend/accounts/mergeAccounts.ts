@@ -2,6 +2,7 @@ import type { TagType } from '../../src/api/tags'
 import { cashSettings } from '../books/cash/cash'
 import { jointTerms } from '../books/cash/cashInterest'
 import { bookDueEntries } from '../books/dueEntries'
+import { usualFunding } from '../books/trades/usualFunding'
 import type { Context } from '../context'
 import type { Collections } from '../schema/collections'
 import type { Account } from './account'
@@ -23,6 +24,7 @@ const goalSettings = ['asset_goal_amount', 'asset_goal_type', 'asset_goal_curren
 export function mergeAccounts({ store }: Context, account: Account, other: Account): void {
   // First book the due entries of both accounts, e.g. of plans, and send their notifications.
   for (const each of [account, other]) bookDueEntries(each)
+  const paidBefore = new Set([account, other].flatMap(paidFromCash))
   const ownIds = new Map([
     ...mergeCashAccounts(account, other),
     ...mergeOwnFunds(account, other),
@@ -52,7 +54,21 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
     else if (!store.get(collection, account.id, id)) store.put(collection, account.id, id, copied)
   }
   store.removeAll(other.id)
+  // Holdings that would now be paid in another way than before get their own setting.
+  const paidNow = new Set(paidFromCash(account))
+  for (const holding of account.book.holdings()) {
+    const isPaid = paidBefore.has(holding.id)
+    if (isPaid !== paidNow.has(holding.id))
+      account.book.saveHolding({ ...holding, cash_link_mode: isPaid ? 'cash' : 'none' })
+  }
 }
+
+/** The ids of the holdings whose plans and dividends use a cash account. */
+const paidFromCash = (account: Account) =>
+  account.book
+    .holdings()
+    .filter((holding) => usualFunding(account, holding, null).cash_account_id)
+    .map(({ id }) => id)
 
 /**
  * Merges cash accounts of the same currency. Maps the id of each removed account to that of the remaining one, to
@@ -114,27 +130,14 @@ function mergeTags(account: Account, other: Account): Map<string, string> {
   return ownIds
 }
 
-/**
- * Merges the settings. If trades changed cash accounts automatically in only one of the accounts, each holding gets its
- * own setting, so that its plans and dividends are still paid as before.
- */
 function mergeCashSettings(account: Account, other: Account) {
   // An account with cash keeps its settings, also those that the user hasn't changed.
   const ownSettings = account.count('cash_accounts')
     ? cashSettings(account)
     : account.get('cash_settings', 'settings')
-  const settings = { ...cashSettings(other), ...ownSettings }
   const excluded = [account, other].flatMap((each) => cashSettings(each).excluded_asset_ids)
-  for (const each of [account, other]) {
-    const { link_mode } = cashSettings(each)
-    if (link_mode === settings.link_mode) continue
-    for (const holding of each.book.holdings()) {
-      if (!holding.system_asset_id || holding.cash_link_mode !== 'inherit') continue
-      const isLinked = link_mode === 'auto' && !excluded.includes(holding.id)
-      each.book.saveHolding({ ...holding, cash_link_mode: isLinked ? 'cash' : 'none' })
-    }
-  }
-  account.put('cash_settings', 'settings', { ...settings, excluded_asset_ids: excluded })
+  const settings = { ...cashSettings(other), ...ownSettings, excluded_asset_ids: excluded }
+  account.put('cash_settings', 'settings', settings)
 }
 
 /** Joins the lists of the reminders that each account has sent today, so that none is sent again. */
