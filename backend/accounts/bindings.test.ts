@@ -207,6 +207,20 @@ test.each([
   expect(interestTotals(account, 'CNY').total_interest).toBe(expected)
 })
 
+test('merging an overdrawn cash account does not raise the interest rate of the other one', () => {
+  const { context, account, other } = openPair()
+  const since = '2026-12-12'
+  const mistake = { direction: 'out', amount: 36_000, entry_date: since } as const
+  const booked = bookCash(account, ensureCashAccount(account, 'CNY'), mistake)
+  const cash = ensureCashAccount(other, 'CNY')
+  bookCash(other, cash, { direction: 'in', amount: 36_500, entry_date: since })
+  const interest_terms = [{ since, annual_rate: 0.01, days_basis: 365 }]
+  other.book.cash.saveAccount({ ...cash, interest_terms })
+  mergeAccounts(context, account, other)
+  account.book.cash.removeEntry(booked)
+  expect(interestTotals(account, 'CNY').total_interest).toBe(10)
+})
+
 test('a fund that both users have imported has one price after merging', () => {
   const { context, account, other } = openPair()
   const importFund = (each: Account, price: string) => {

@@ -15,8 +15,9 @@ const termsOf = ({ book }: Account, currency: string): Terms =>
   book.cash.accounts().find((cash) => cash.currency === currency)?.interest_terms ?? []
 
 /**
- * The terms of merged cash accounts until today: rates at which the joint balance earns as much interest as the separate
- * ones did.
+ * The terms of merged cash accounts until today: average rates, so that the joint balance earns as much interest as the
+ * separate ones did. An overdrawn account doesn't count: a small joint balance would get an absurd rate, which would
+ * stay when the user corrects the entries.
  */
 export function jointTerms(accounts: Account[], currency: string): Terms {
   const parts = accounts.map((account) => ({
@@ -29,10 +30,12 @@ export function jointTerms(accounts: Account[], currency: string): Terms {
   ])
   const dates = [...new Set(changes)].filter((date) => date < accounts[0]!.today).sort()
   return dates.map((since) => {
-    const balances = parts.map(({ days }) => days.findLast(({ date }) => date <= since)?.balance ?? 0)
+    const balances = parts.map(({ days }) =>
+      Math.max(0, days.findLast(({ date }) => date <= since)?.balance ?? 0),
+    )
     const earned = parts.map(({ terms }, index) => {
       const { annual_rate = 0, days_basis = 365 } = terms.findLast((term) => term.since <= since) ?? {}
-      return (Math.max(0, balances[index]!) * annual_rate) / daysOfYear(days_basis, since)
+      return (balances[index]! * annual_rate) / daysOfYear(days_basis, since)
     })
     const [balance, interest] = [balances, earned].map((each) => each.reduce((one, other) => one + other, 0))
     return { since, annual_rate: balance! > 0 ? (interest! * 365) / balance! : 0, days_basis: 365 }
