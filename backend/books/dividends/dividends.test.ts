@@ -600,6 +600,7 @@ test.each([
       })
     }
     expect(await held()).toEqual([0, 100])
+    await ask('POST', '/cash/accounts/CNY/toggle', { enabled: false })
     await ask('PUT', `/transactions/${id}`, { ...units, remark: '再投' })
     const record = (await records(bank.id)).find(({ has_transaction }) => has_transaction)!
     const more = { sync_transaction: true, dividend_type: 'reinvest', nav_price: 10, reinvest_shares: 6 }

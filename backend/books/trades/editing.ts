@@ -89,13 +89,11 @@ export const paidInto = ({ sub_type, linked_asset_id, cash_account_id, paid_into
 
 /** A reinvested dividend that is changed back to cash returns to its former account, if that still exists. */
 function returnToFormerAccount(account: Account, holding: Holding, { paid_into, ...entry }: Entry): Entry {
-  const { book } = account
-  const payer = book.holding(paid_into?.linked_asset_id ?? '')
-  const cash = book.cash.accounts().find(({ id, enabled }) => enabled && id === paid_into?.cash_account_id)
-  const currency = payer ? settlementCurrency(payer) : cash?.currency
-  if (!currency) return entry
-  const funding = { linked_asset_id: payer?.id, cash_account_id: cash?.id }
-  return withPayment(account, settledIn(holding, currency), entry, funding)
+  const funding = {
+    linked_asset_id: account.book.holding(paid_into?.linked_asset_id ?? '')?.id,
+    cash_account_id: account.get('cash_accounts', paid_into?.cash_account_id)?.id,
+  }
+  return withPayment(account, holding, entry, funding, paid_into)
 }
 
 function withChange(account: Account, holding: Holding, before: Entry, body: Body) {

@@ -70,7 +70,7 @@ export function withPayment(
   holding: Holding,
   entry: Entry,
   funding: Funding,
-  before?: Entry,
+  before?: Entry['paid_into'],
 ): Entry {
   if (!movesMoney(entry)) return entry
   const { linked_asset_id: payerId, cash_account_id: cashId } = funding
