@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Asset, InterestDetail, PrincipalChanges } from '../../src/api/assets'
+import type { CashAccount } from '../../src/api/cash'
 import type { HomeStats } from '../../src/api/home'
 import type { Portfolio } from '../../src/api/portfolios'
 import type { ProfitOverview } from '../../src/api/profit'
@@ -80,6 +81,67 @@ test('an order that exceeds the balance waits until the balance suffices', async
   expect(await valueOf(deposit)).toBe(500)
   await record(deposit, { original_amount: 400 })
   expect(await valueOf(deposit)).toBe(100)
+  expect(await ask('GET', '/pending-transactions/')).toEqual([])
+})
+
+/** An account that pays for orders. */
+const payers = {
+  async card(balance: number) {
+    const card = await addCustom({ original_amount: balance })
+    return {
+      source: { linked_asset_id: card.id },
+      balance: () => valueOf(card),
+      async correct(shown: number) {
+        const change = shown - (await valueOf(card))!
+        await record(card, { type: 'adjustment', date: '2026-03-07', original_amount: change })
+      },
+    }
+  },
+  async 'money-market fund'(quantity: number) {
+    const fund = await ask<Asset>('POST', '/assets/', {
+      portfolio_id,
+      system_asset_id: 'a-980501-otc',
+      quantity,
+    })
+    return {
+      source: { linked_asset_id: fund.id },
+      balance: () => valueOf(fund),
+      correct: (shown: number) => ask('POST', `/assets/${fund.id}/align`, { quantity: shown }),
+    }
+  },
+  async 'cash account'(amount: number) {
+    const [cash] = await ask<CashAccount[]>('GET', '/cash/accounts?ensure=true&currency=CNY')
+    const entry = (body: object) => ask('POST', '/cash/entries', { currency: 'CNY', ...body })
+    await entry({ entry_type: 'deposit', amount })
+    return {
+      source: { cash_account_id: cash!.id },
+      balance: async () => (await ask<CashAccount[]>('GET', '/cash/accounts'))[0]!.balance,
+      correct: (shown: number) => entry({ entry_type: 'adjust', target_balance: shown }),
+    }
+  },
+}
+
+test.each(
+  Object.entries(payers).flatMap(([name, open]) => [
+    { name, open, when: 'before the order', had: 5000, shown: 2000, left: 1000 },
+    { name, open, when: 'after it was charged', had: 5000, shown: 3900, left: 3900 },
+    { name, open, when: 'after it was charged with everything', had: 1000, shown: 0, left: 0 },
+    { name, open, when: 'before it was charged', had: 5000, shown: 5000, left: 4000 },
+  ]),
+)('a waiting order is paid once if the user corrects the $name $when', async ({ open, when, ...amounts }) => {
+  const payer = await open(amounts.had)
+  const fund = await addFund(1000)
+  const order = { asset_id: fund.id, direction: 'buy', amount: 1000, fee: 0, ...payer.source }
+  const place = () => ask('POST', '/pending-transactions/', { ...order, nav_date: '2026-03-07' })
+  // A Saturday's order gets Monday's price.
+  setDay('2026-03-07')
+  if (when !== 'before the order') await place()
+  vi.setSystemTime('2026-03-07T20:00:00+08:00')
+  await payer.correct(amounts.shown)
+  vi.setSystemTime('2026-03-07T21:00:00+08:00')
+  if (when === 'before the order') await place()
+  setDay('2026-03-10')
+  expect(await payer.balance()).toBeCloseTo(amounts.left, -1)
   expect(await ask('GET', '/pending-transactions/')).toEqual([])
 })
 

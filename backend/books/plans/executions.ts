@@ -1,4 +1,4 @@
-import { shiftDays } from '../../../src/api/days'
+import { momentInChina, shiftDays } from '../../../src/api/days'
 import { round } from '../../../src/api/numbers'
 import type { RecurringPlanType } from '../../../src/api/plans'
 import { formatPlanSchedule } from '../../../src/api/planSchedule'
@@ -88,6 +88,7 @@ function book(account: Account, execution: StoredExecution): Entry | undefined {
     linked_asset_id: null,
     cash_account_id: null,
     ...(funding as object),
+    ...(!execution.booked && { ordered_at: momentInChina(execution.scheduled_date, '00:00').toISOString() }),
     ...(holding.is_hk_connect && { exchange_rate: execution.exchange_rate }),
   })
 }

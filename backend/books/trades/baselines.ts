@@ -10,10 +10,15 @@ import { valueHolding } from '../valuation'
  * afterwards. If all trades lead to about that quantity, those of the day are booked before it. Until then, they are
  * marked, as older trades may be imported later. A trade that was recorded on its own, not in a batch, came afterwards.
  */
-export function bookBeforeBaselines(book: Book, holding: Holding, added: Entry[]): Entry[] {
+export function bookBeforeBaselines(
+  book: Book,
+  holding: Holding,
+  added: Entry[],
+  entries = book.entries(holding.id),
+): Entry[] {
   if (!holding.system_asset_id) return added
-  const baselines = book.entries(holding.id).filter((entry) => isBaseline(entry) && entry.create_time)
-  return baselines.reduce((entries, baseline) => bookBefore(book, holding, baseline, entries), added)
+  const baselines = entries.filter((entry) => isBaseline(entry) && entry.create_time)
+  return baselines.reduce((before, baseline) => bookBefore(book, holding, baseline, before), added)
 }
 
 function bookBefore(book: Book, holding: Holding, baseline: Entry, added: Entry[]): Entry[] {

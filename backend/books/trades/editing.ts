@@ -176,7 +176,10 @@ function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeo
       payer.id,
       counterpart.id,
     )
-    const times = { create_time: counterpart.create_time, update_time: entry.update_time }
+    const { date, create_time } = counterpart
+    // The payment of a weekend's order may be older than the trade.
+    const isMoved = entry.date !== book.entry(entry.id)!.date
+    const times = { date: isMoved ? entry.date : date, create_time, update_time: entry.update_time }
     saveChecked(account, { ...changed, ...times })
   }
   for (const cash of book.cash.entriesOf(entry.id)) {

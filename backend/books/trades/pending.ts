@@ -49,6 +49,7 @@ export type Order = Omit<StoredPending, 'id' | 'create_time' | 'failure_reason'>
   exchange_rate?: number | null
   /** The proceeds of a sale, if known. Default: quantity times price. */
   proceeds?: number
+  ordered_at?: string
 }
 
 /**
@@ -93,7 +94,9 @@ export function convertPending(
   pending: StoredPending,
   complete_mode: StoredPendingRecord['complete_mode'],
 ): boolean {
-  const entry = bookOrder(account, pending)
+  // A user who completes the order has seen the cash account's new balance in the preview.
+  const ordered_at = complete_mode === 'manual' && pending.cash_account_id ? undefined : pending.create_time
+  const entry = bookOrder(account, { ...pending, ordered_at })
   if (!entry) return false
   account.remove('pending_transactions', pending.id)
   const { id, asset_id, direction, nav_date } = pending

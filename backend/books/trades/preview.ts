@@ -7,6 +7,7 @@ import type { Entry } from '../../schema/trades'
 import { requireHolding } from '../holding'
 import { valueHolding, type Valuation } from '../valuation'
 import { statedAmount } from './amounts'
+import { correctionsSince } from './latePayments'
 import { createCounterpart, movesMoney, refuseOversold, type Funding } from './recording'
 
 /** Inserts the entry by its date, after those of the same day. */
@@ -27,13 +28,16 @@ export function previewEntry(account: Account, entry: Entry, funding: Funding): 
     const counterpart = createCounterpart(account, holding, entry, funding.linked_asset_id, '')
     const linked = requireHolding(account, counterpart.asset_id)
     const paid = insertEntry(book.entries(linked.id), counterpart)
-    refuseOversold(book, linked, {
-      before: book.valuation(linked),
-      after: valueHolding(linked, paid, today),
-      entries: paid,
-      date: counterpart.date,
-      isPayment: true,
-    })
+    const { ordered_at } = funding
+    // A balance that was corrected since the order may already lack the money. Recording the entry checks that.
+    if (!ordered_at || !correctionsSince(book, counterpart, ordered_at).length)
+      refuseOversold(book, linked, {
+        before: book.valuation(linked),
+        after: valueHolding(linked, paid, today),
+        entries: paid,
+        date: counterpart.date,
+        isPayment: true,
+      })
   }
   return {
     ...warning(holding, before, entry),

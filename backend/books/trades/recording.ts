@@ -1,4 +1,3 @@
-import { dayInChina } from '../../../src/api/days'
 import { round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
@@ -11,7 +10,7 @@ import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
 import { valueHolding, type Valuation } from '../valuation'
 import { isPaidFor, movedMoney, settledIn } from './amounts'
-import { bookBeforeBaselines } from './baselines'
+import { correctCash, paidOnce } from './latePayments'
 import { readPayer } from './payer'
 
 export const movesMoney = ({ type, sub_type }: Entry) => type !== 'adjustment' && sub_type !== 'reinvest'
@@ -51,6 +50,8 @@ export function refuseOversold(
 export interface Funding {
   linked_asset_id?: unknown
   cash_account_id?: unknown
+  /** When the order was placed, if it waited for its price and is booked automatically. */
+  ordered_at?: string
 }
 
 /**
@@ -73,16 +74,13 @@ export function withPayment(
   before?: Entry['paid_into'],
 ): Entry {
   if (!movesMoney(entry)) return entry
-  const { linked_asset_id: payerId, cash_account_id: cashId } = funding
+  const { linked_asset_id: payerId, cash_account_id: cashId, ordered_at: orderedAt } = funding
   // If the same account was used before, the user may have closed it since, or switched Hong Kong Connect on or off.
   if (payerId) {
     const former = payerId === before?.linked_asset_id ? account.book.holding(String(payerId)) : undefined
     const settled = former ? settledIn(holding, settlementCurrency(former)) : holding
     const counterpart = createCounterpart(account, settled, entry, payerId, account.newId())
-    // A fund order is booked when its price is known. The payer's platform has deducted the money on the day itself.
-    const isLate = dayInChina(entry.create_time!) > entry.date
-    const payer = requireHolding(account, counterpart.asset_id)
-    saveAllChecked(account, isLate ? bookBeforeBaselines(account.book, payer, [counterpart]) : [counterpart])
+    saveAllChecked(account, paidOnce(account.book, counterpart, orderedAt))
     return {
       ...entry,
       linked_role: 'main',
@@ -93,8 +91,11 @@ export function withPayment(
   if (!cashId) return entry
   const former = cashId === before?.cash_account_id ? account.get('cash_accounts', cashId) : undefined
   const cash = former ?? requireCashAccount(account, cashId, settlementCurrency(holding))
+  const moved = movedMoney(settledIn(holding, cash.currency), entry)
+  if (orderedAt && moved.direction === 'out')
+    correctCash(account.book.cash, cash.currency, entry, moved.amount, orderedAt)
   bookCash(account, cash, {
-    ...movedMoney(settledIn(holding, cash.currency), entry),
+    ...moved,
     entry_date: entry.date,
     transaction_id: entry.id,
     transaction_type: isPaidFor(entry) ? 'buy' : entry.type,

@@ -1,0 +1,70 @@
+import { dayInChina } from '../../../src/api/days'
+import { round } from '../../../src/api/numbers'
+import type { Entry } from '../../schema/trades'
+import type { Book } from '../book'
+import type { CashBook } from '../cash/cashBook'
+import { isBaseline } from '../entryEffects'
+import { bookBeforeBaselines } from './baselines'
+
+/**
+ * A fund order is booked when its price is known, but the payer was charged when it was placed. If the user has
+ * corrected the payer's balance since, the new balance may already lack the money, which mustn't be taken twice.
+ */
+
+const isLate = ({ date, create_time }: Entry) => dayInChina(create_time!) > date
+
+/**
+ * The corrections that may include the payment: all since the order was placed. If that time is unknown, only the
+ * quantities stated on the day of the trade.
+ */
+export function correctionsSince(book: Book, payment: Entry, orderedAt: string | undefined): Entry[] {
+  const { type, date } = payment
+  // The proceeds of a sale arrive days later.
+  if (type !== 'sell' || !isLate(payment)) return []
+  const entries = book.entries(payment.asset_id)
+  if (!orderedAt) return entries.filter((entry) => isBaseline(entry) && entry.date === date)
+  return entries
+    .filter((entry) => isBaseline(entry) || entry.type === 'adjustment')
+    .filter((entry) => entry.date <= date && entry.create_time! > orderedAt)
+}
+
+/** What remains of a correction without the payment; undefined if it probably doesn't include it. */
+function withoutPayment(change: number, paid: number): number | undefined {
+  const rest = round(change + paid, 2)
+  return Math.abs(rest) < Math.abs(change) ? rest : undefined
+}
+
+/** The entries to store for a payment: the payment itself, and a correction that included it. */
+export function paidOnce(book: Book, payment: Entry, orderedAt: string | undefined): Entry[] {
+  const corrections = correctionsSince(book, payment, orderedAt)
+  const latest = corrections.at(-1)
+  if (!latest) return [payment]
+  const payer = book.holding(payment.asset_id)!
+  // An order of a weekend gets the price of Monday, but was paid before.
+  if (payer.system_asset_id)
+    return bookBeforeBaselines(book, payer, [{ ...payment, date: latest.date }], corrections)
+  for (const correction of corrections.toReversed()) {
+    const original_amount = withoutPayment(correction.original_amount ?? 0, payment.original_amount ?? 0)
+    if (correction.type !== 'adjustment' || original_amount === undefined) continue
+    const amount = round((correction.amount ?? 0) + (payment.amount ?? 0), 2)
+    return [{ ...correction, original_amount, amount }, payment]
+  }
+  return [payment]
+}
+
+/** Removes a purchase from the correction of a cash account that included it. */
+export function correctCash(book: CashBook, currency: string, trade: Entry, paid: number, orderedAt: string) {
+  if (!isLate(trade)) return
+  const corrections = book
+    .entries(currency)
+    .filter(({ entry_type }) => entry_type === 'adjust')
+    .filter(({ entry_date, create_time }) => entry_date <= trade.date && create_time! > orderedAt)
+  for (const correction of corrections.toReversed()) {
+    const { direction, amount } = correction
+    const rest = withoutPayment(direction === 'in' ? amount : -amount, paid)
+    if (rest === undefined) continue
+    if (rest) book.saveEntry({ ...correction, direction: rest > 0 ? 'in' : 'out', amount: Math.abs(rest) })
+    else book.removeEntry(correction)
+    return
+  }
+}
