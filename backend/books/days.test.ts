@@ -84,6 +84,16 @@ test('an order that exceeds the balance waits until the balance suffices', async
   expect(await ask('GET', '/pending-transactions/')).toEqual([])
 })
 
+test("a purchase is paid with the proceeds of the same day's sale, even if it was ordered first", async () => {
+  const deposit = await addCustom({ original_amount: 500 })
+  const fund = await addFund(1000)
+  const order = { asset_id: fund.id, nav_date: '2026-03-02', fee: 0, linked_asset_id: deposit.id }
+  await ask('POST', '/pending-transactions/', { ...order, direction: 'buy', amount: 800 })
+  await ask('POST', '/pending-transactions/', { ...order, direction: 'sell', quantity: 900 })
+  setDay('2026-03-03')
+  expect(await ask('GET', '/pending-transactions/')).toEqual([])
+})
+
 /** An account that pays for orders. */
 const payers = {
   async card(balance: number) {

@@ -113,6 +113,16 @@ export function convertPending(
   return true
 }
 
+function tryPending(account: Account, pending: StoredPending): void {
+  try {
+    account.transaction(() => convertPending(account, pending, 'auto'))
+  } catch (error) {
+    if (!(error instanceof ApiError)) throw error
+    if (pending.failure_reason === error.message) return
+    account.put('pending_transactions', pending.id, { ...pending, failure_reason: error.message })
+  }
+}
+
 /** The state of the data when the orders were last checked. */
 const settled = new WeakMap<Account, string>()
 
@@ -128,16 +138,12 @@ export function executePending(account: Account): void {
     return [account.today, account.book.version, ...waiting, ...cash.map(({ id }) => id)].join()
   }
   if (settled.get(account) === state()) return
-  for (const pending of account.list('pending_transactions')) {
-    tryBooking(account, `pending_transactions ${pending.id}`, () => {
-      try {
-        account.transaction(() => convertPending(account, pending, 'auto'))
-      } catch (error) {
-        if (!(error instanceof ApiError)) throw error
-        if (pending.failure_reason === error.message) return
-        account.put('pending_transactions', pending.id, { ...pending, failure_reason: error.message })
-      }
-    })
-  }
+  let waiting: number
+  // A purchase may need the proceeds of a sale that was ordered later.
+  do {
+    waiting = account.count('pending_transactions')
+    for (const pending of account.list('pending_transactions'))
+      tryBooking(account, `pending_transactions ${pending.id}`, () => tryPending(account, pending))
+  } while (account.count('pending_transactions') < waiting)
   settled.set(account, state())
 }
