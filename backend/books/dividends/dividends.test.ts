@@ -183,6 +183,26 @@ test('records dividends that are paid after this was switched on automatically, 
   expect(await ledger()).toHaveLength(1)
 })
 
+test.each([
+  { day: '2026-06-14', when: 'before', received: true },
+  { day: '2026-06-17', when: 'after', received: false },
+])('a money-market fund corrected $when the payment keeps the dividend', async ({ day, received }) => {
+  const { buy, add } = await open('2026-06-01')
+  const bank = await buy('a-609101', 1000)
+  const money = await add('a-980501-otc', 5000)
+  await ask('PUT', `/assets/${bank.id}/dividend-preference`, {
+    dividend_mode: 'cash',
+    dividend_auto_record: true,
+    linked_asset_id: money.id,
+  })
+  setDay(day)
+  await ask('POST', `/assets/${money.id}/align`, { quantity: 8000 })
+  setDay('2026-06-18')
+  const [dividend] = await ledger()
+  const { quantity } = await get<Asset>(`/assets/${money.id}`)
+  expect(quantity! - (received ? dividend!.amount! : 0)).toBeCloseTo(8000, -1)
+})
+
 test('an automatically recorded dividend follows corrections of earlier trades, until the user corrects it', async () => {
   const { buy } = await open('2026-05-04')
   await get('/cash/accounts?ensure=true&currency=CNY')

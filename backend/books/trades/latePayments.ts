@@ -11,6 +11,14 @@ import { bookBeforeBaselines } from './baselines'
  * corrected the payer's balance since, the new balance may already lack the money, which mustn't be taken twice.
  */
 
+/** When the money of an automatic entry moves, if not on the day of the trade. */
+export interface MoneyDates {
+  /** When an order was placed that has waited for its price. */
+  ordered_at?: string
+  /** When a dividend is paid, some days after its ex-dividend date. */
+  arrives_on?: string
+}
+
 const isLate = ({ date, create_time }: Entry) => dayInChina(create_time!) > date
 
 /**
@@ -34,9 +42,17 @@ function withoutPayment(change: number, paid: number): number | undefined {
   return Math.abs(rest) < Math.abs(change) ? rest : undefined
 }
 
+/** A quantity that was stated before the money arrived doesn't include it. */
+function arriveAfterBaselines(book: Book, payment: Entry, arrivesOn: string): Entry {
+  const isEarlier = (entry: Entry) => isBaseline(entry) && entry.date > payment.date && entry.date < arrivesOn
+  const { date } = book.entries(payment.asset_id).findLast(isEarlier) ?? payment
+  return { ...payment, date }
+}
+
 /** The entries to store for a payment: the payment itself, and a correction that included it. */
-export function paidOnce(book: Book, payment: Entry, orderedAt: string | undefined): Entry[] {
-  const corrections = correctionsSince(book, payment, orderedAt)
+export function countedOnce(book: Book, payment: Entry, { ordered_at, arrives_on }: MoneyDates): Entry[] {
+  if (arrives_on) return [arriveAfterBaselines(book, payment, arrives_on)]
+  const corrections = correctionsSince(book, payment, ordered_at)
   const latest = corrections.at(-1)
   if (!latest) return [payment]
   const payer = book.holding(payment.asset_id)!

@@ -10,7 +10,7 @@ import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
 import { valueHolding, type Valuation } from '../valuation'
 import { isPaidFor, movedMoney, settledIn } from './amounts'
-import { correctCash, paidOnce } from './latePayments'
+import { correctCash, countedOnce, type MoneyDates } from './latePayments'
 import { readPayer } from './payer'
 
 export const movesMoney = ({ type, sub_type }: Entry) => type !== 'adjustment' && sub_type !== 'reinvest'
@@ -47,11 +47,9 @@ export function refuseOversold(
   fail(422, isOversold(date) ? '卖出份额超过当时持有的份额' : '记上这笔后，之后卖出的份额会超过持有的份额')
 }
 
-export interface Funding {
+export interface Funding extends MoneyDates {
   linked_asset_id?: unknown
   cash_account_id?: unknown
-  /** When the order was placed, if it waited for its price and is booked automatically. */
-  ordered_at?: string
 }
 
 /**
@@ -80,7 +78,7 @@ export function withPayment(
     const former = payerId === before?.linked_asset_id ? account.book.holding(String(payerId)) : undefined
     const settled = former ? settledIn(holding, settlementCurrency(former)) : holding
     const counterpart = createCounterpart(account, settled, entry, payerId, account.newId())
-    saveAllChecked(account, paidOnce(account.book, counterpart, orderedAt))
+    saveAllChecked(account, countedOnce(account.book, counterpart, funding))
     return {
       ...entry,
       linked_role: 'main',
