@@ -1,9 +1,9 @@
-import { toDate, toDay } from '../../../src/api/days'
+import { shiftDays } from '../../../src/api/days'
 import type { StatementParseRow } from '../../../src/api/imports'
 import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import { tradingDayAfter } from '../../market/calendar'
 import { findInstrument } from '../../market/instruments'
+import { pricingDay } from '../../market/prices'
 import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import { groupBy } from '../groupBy'
@@ -27,13 +27,20 @@ function toEntry({ holding, trade }: ListedTrade): Entry | undefined {
 }
 
 /**
- * The day on which a fund order gets its price, and which the ledger stores: for an evening order, the next trading
- * day.
+ * The day on which a fund order gets its price, and which the ledger stores: for an order of an evening or a holiday,
+ * the next trading day.
  */
-function pricedOn({ holding, trade: { trade_date: date, trade_time: time = '' } }: ListedTrade): string {
+function pricedOn({ holding, trade: { trade_date: date, trade_time: time = '', direction } }: ListedTrade) {
   const instrument = findInstrument(holding.system_asset_id)
-  const isLate = instrument && !instrument.exchangeTraded && time > '15:00:00'
-  return isLate ? toDate(tradingDayAfter(instrument.market, toDay(date))) : date
+  if (!date || !instrument || instrument.exchangeTraded || direction === 'dividend') return date
+  return pricingDay(instrument, time > '15:00:00' ? shiftDays(date, 1) : date)
+}
+
+/** The date with which a trade is offered for import. If its price isn't listed, the one of this day will be used. */
+export function importDate({ today }: Account, listed: ListedTrade): string {
+  const { price, trade_date } = listed.trade
+  const day = pricedOn(listed)
+  return price || day > today ? trade_date : day
 }
 
 /**

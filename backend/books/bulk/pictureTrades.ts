@@ -10,7 +10,7 @@ import type { PlacedText } from '../../pictures/placedText'
 import { isFarFrom } from '../../pictures/words'
 import { requireHolding } from '../holding'
 import { findNamed, mayHaveName, instrumentsWithCode } from '../imports/namedInstrument'
-import { duplicateHints } from './duplicateHint'
+import { duplicateHints, importDate } from './duplicateHint'
 import { readTradeTexts, nameBeside, type ReadTradeRow } from './tradeTexts'
 
 /** Whether a row belongs to this asset ("own") or possibly does ("unsure"). Otherwise, the name of its asset. */
@@ -150,6 +150,7 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
   return {
     items: trades.map(({ trade, isSeparate: is_separate }, index) => ({
       ...trade,
+      trade_date: importDate(account, { holding, trade }),
       ...hints[index],
       ...(is_separate && { is_separate }),
     })),

@@ -151,6 +151,17 @@ test.each([
   expect(read!.duplicate_hint?.price).toBe(known && bought.original_price)
 })
 
+test.each([
+  { order: '2026-12-10 14:59', price: '', date: '2026-12-10' },
+  { order: '2026-12-10 20:21', price: '', date: '2026-12-11' },
+  { order: '2026-12-11 20:21', price: '', date: '2026-12-14' },
+  { order: '2026-12-12 10:00', price: '', date: '2026-12-14' },
+  { order: '2026-12-10 20:21', price: '1.69', date: '2026-12-10' },
+])('imports a fund order of $order with the price "$price" to $date', ({ order, price, date }) => {
+  const text = [head.join(), `980101,大盘,${order},买入,,300,${price},,0,`].join('\n')
+  expect(readStatement(account, { text, assets }).rows[0]!.trade_date).toBe(date)
+})
+
 test('recognises a sale that paid for another purchase', () => {
   const kind = { portfolio_id: 'p', system_asset_id: 'a-980501-otc', quantity: 5000 }
   const { id: asset_id } = createHolding(account, kind)

@@ -7,7 +7,7 @@ import type { Holding } from '../../schema/assets'
 import { requireHolding } from '../holding'
 import { plainName, readCode } from '../imports/holdingTable'
 import { readWrittenDate, readWrittenNumber, readWrittenTime } from '../imports/textValues'
-import { duplicateHints } from './duplicateHint'
+import { duplicateHints, importDate } from './duplicateHint'
 
 const columns = {
   code: '基金代码',
@@ -177,8 +177,9 @@ export function readStatement(account: Account, body: Body): StatementParseResul
   const hints = duplicateHints(account, listed)
   return {
     success: true,
-    rows: listed.map(({ trade, isSeparate: is_separate }, index) => ({
+    rows: listed.map(({ holding, trade, isSeparate: is_separate }, index) => ({
       ...trade,
+      trade_date: importDate(account, { holding, trade }),
       ...hints[index],
       ...(is_separate && { is_separate }),
     })),
