@@ -22,18 +22,19 @@ export interface MoneyDates {
 const isLate = ({ date, create_time }: Entry) => dayInChina(create_time!) > date
 
 /**
- * The corrections that may include the payment: all since the order was placed. If that time is unknown, only the
+ * The corrections that may include the payment: those since the order was placed. If that time is unknown, only the
  * quantities stated on the day of the trade.
  */
 export function correctionsSince(book: Book, payment: Entry, orderedAt: string | undefined): Entry[] {
-  const { type, date } = payment
+  const isListed = Boolean(book.holding(payment.asset_id)?.system_asset_id)
   // The proceeds of a sale arrive days later.
-  if (type !== 'sell' || !isLate(payment)) return []
-  const entries = book.entries(payment.asset_id)
-  if (!orderedAt) return entries.filter((entry) => isBaseline(entry) && entry.date === date)
-  return entries
-    .filter((entry) => isBaseline(entry) || entry.type === 'adjustment')
-    .filter((entry) => entry.date <= date && entry.create_time! > orderedAt)
+  if (payment.type !== 'sell' || !isLate(payment) || !(orderedAt || isListed)) return []
+  const type = isListed ? 'calibration' : 'adjustment'
+  const since = orderedAt ? dayInChina(orderedAt) : payment.date
+  return book
+    .entries(payment.asset_id)
+    .filter((entry) => entry.type === type && entry.date >= since && entry.date <= payment.date)
+    .filter(({ create_time = '' }) => create_time > (orderedAt ?? ''))
 }
 
 /** What remains of a correction without the payment; undefined if it probably doesn't include it. */
@@ -61,7 +62,7 @@ export function countedOnce(book: Book, payment: Entry, { ordered_at, arrives_on
     return bookBeforeBaselines(book, payer, [{ ...payment, date: latest.date }], corrections)
   for (const correction of corrections.toReversed()) {
     const original_amount = withoutPayment(correction.original_amount ?? 0, payment.original_amount ?? 0)
-    if (correction.type !== 'adjustment' || original_amount === undefined) continue
+    if (original_amount === undefined) continue
     const amount = round((correction.amount ?? 0) + (payment.amount ?? 0), 2)
     return [{ ...correction, original_amount, amount }, payment]
   }
