@@ -35,7 +35,7 @@ export const premiumInterval: Record<PremiumFrequency, number> = {
 /** The total number of premiums; null while the payment years are unknown. */
 export function periodsOf(frequency: PremiumFrequency, years: number | null | undefined): number | null {
   if (frequency === 'single') return 1
-  return years ? years * (12 / premiumInterval[frequency]) : null
+  return years ? years * (12 / (premiumInterval[frequency] ?? 12)) : null
 }
 
 export type PolicyCurrency = 'CNY' | 'USD' | 'HKD'

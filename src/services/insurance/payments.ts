@@ -103,7 +103,7 @@ export function findSamePayments(
   { premium_frequency, next_payment_date: due }: InsurancePolicy,
   recorded: PolicyCashFlow[],
 ): string[] {
-  const half = premiumInterval[premium_frequency] * 15
+  const half = (premiumInterval[premium_frequency] ?? 12) * 15
   const settled = days.filter((day) => !due || daysBetween(day, due) >= half)
   const paid = recorded.filter(isPremium).map(({ flow_date }) => flow_date)
   return [...new Set(paid)].filter(

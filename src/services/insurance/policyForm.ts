@@ -129,7 +129,8 @@ export function planText({ premium_frequency: frequency, payment_years }: Policy
   const years = figureOf(payment_years)
   const periods = periodsOf(frequency, years) ?? 0
   if (periods <= 0 || isFraction(years)) return ''
-  const { plan } = premiumWords[frequency]
+  const plan = premiumWords[frequency]?.plan
+  if (!plan) return `共 ${periods} 期`
   return frequency === 'yearly' ? `年缴，共 ${periods} 期` : `${plan}，${years} 年共 ${periods} 期`
 }
 
