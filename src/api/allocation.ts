@@ -229,7 +229,7 @@ export const getConfigurationAnalysis = get(
 )
 export const getConfigurationOverview = get(
   '/analysis/configuration/overview',
-  record<AllocationOverview>('summary'),
+  record<AllocationOverview>('summary', { categories: [], markets: [], risks: [], uncovered: [] }),
 )
 export const getConfigurationAssetDetail = get(
   '/analysis/configuration/asset-detail',

@@ -186,9 +186,10 @@ export const getCashAccountEntries = get(
     CashEntryFilter & { limit?: number; offset?: number; start_date?: string; end_date?: string }
   >(),
 )
+const noFlows = { in_total: 0, out_total: 0, count: 0 }
 export const getCashAccountMonths = get(
   '/cash/accounts/:currency/months',
-  list<CashEntryYear>(),
+  list<CashEntryYear>(undefined, [{ ...noFlows, months: [noFlows] }]),
   queryParams<CashEntryFilter>(),
 )
 export const createCashEntry = post('/cash/entries', createdId, jsonBody<CashEntryRequest>())
@@ -207,7 +208,11 @@ export const updateCashInterest = put(
   noContent,
   jsonBody<CashInterestSettings>(),
 )
-export const getCashInterestMonths = get('/cash/interest/:currency/months', list<CashInterestYear>())
+const noInterest = { total_interest: 0, days: 0 }
+export const getCashInterestMonths = get(
+  '/cash/interest/:currency/months',
+  list<CashInterestYear>(undefined, [{ ...noInterest, months: [noInterest] }]),
+)
 export const getCashInterestDays = get(
   '/cash/interest/:currency/days',
   list<CashInterestDay>(),

@@ -271,8 +271,25 @@ export interface DividendExchangeRate {
   source_text?: string
 }
 
-export const getDividendBrief = get('/analysis/dividends/brief', record<DividendBrief>('events'))
-export const getDividendAnalysis = get('/analysis/dividends/', record<DividendAnalysis>('total_earned'))
+const someEvents = [{ sub_holdings: [] }] as const
+export const getDividendBrief = get(
+  '/analysis/dividends/brief',
+  record<DividendBrief>('events', {
+    has_data: true,
+    events: someEvents,
+    unrecorded: someEvents,
+    unrecorded_count: 0,
+    upcoming: someEvents,
+    recent: someEvents,
+  }),
+)
+export const getDividendAnalysis = get(
+  '/analysis/dividends/',
+  record<DividendAnalysis>('total_earned', {
+    timeline: someEvents,
+    asset_ranking: [{ sub_holdings: [] }],
+  }),
+)
 export const getDividendCalendar = get(
   '/analysis/dividends/calendar',
   record<DividendCalendar>(),
@@ -280,12 +297,17 @@ export const getDividendCalendar = get(
 )
 export const getDividendTimeline = get(
   '/analysis/dividends/timeline',
-  record<DividendTimelinePage>('items'),
+  record<DividendTimelinePage>('items', { items: someEvents }),
   queryParams<{ page: number; page_size: number; year?: number }>(),
 )
 export const getDividendForecast = get(
   '/analysis/dividends/forecast',
-  record<DividendForecast>('total_forecast'),
+  record<DividendForecast>('total_forecast', {
+    frequency_median: 0,
+    holding_count: 0,
+    no_dividend_count: 0,
+    items: [],
+  }),
 )
 export const getDividendHistory = get(
   '/analysis/dividends/asset-history/:system_asset_id',

@@ -22,16 +22,28 @@ export interface ResponseShape<Data = unknown> {
   readonly optional?: boolean
   /** The response has an envelope with a code; 0 means success. */
   readonly enveloped?: boolean
+  readonly defaults?: Defaults<Data>
   readonly type?: Data
 }
 
+/** The values of fields that the backend may omit. For a list: the defaults of its items, in an array. */
+export type Defaults<Data> = Data extends readonly (infer Item)[]
+  ? readonly [Defaults<Item>?]
+  : Data extends object
+    ? { readonly [Name in keyof Data]?: Defaults<Data[Name]> }
+    : Data
+
 /** A response that is an object. `member` names a field that it always contains. */
-export const record = <Data extends object>(member?: keyof Data & string): ResponseShape<Data> => ({
-  kind: 'record',
-  member,
-})
+export const record = <Data extends object>(
+  member?: keyof Data & string,
+  defaults?: Defaults<Data>,
+): ResponseShape<Data> => ({ kind: 'record', member, defaults })
 /** A response that is an array, possibly in the field `member`. */
-export const list = <Item>(member?: string): ResponseShape<Item[]> => ({ kind: 'list', member })
+export const list = <Item>(member?: string, defaults?: Defaults<Item[]>): ResponseShape<Item[]> => ({
+  kind: 'list',
+  member,
+  defaults,
+})
 /** For endpoints whose response is null if there is no data. */
 export const nullable = <Data>(mark: ResponseShape<Data>): ResponseShape<Data | null> => ({
   ...mark,

@@ -95,7 +95,7 @@ export interface GoalConflict {
   other_goals: { name: string }[]
 }
 
-export const getGoals = get('/goal-accounts/', list<Goal>())
+export const getGoals = get('/goal-accounts/', list<Goal>(undefined, [{ days_left: null }]))
 export const createGoal = post('/goal-accounts/', createdId, jsonBody<NewGoal>())
 export const sortGoals = put(
   '/goal-accounts/sort',
@@ -107,7 +107,24 @@ export const getGoalConflicts = get(
   list<GoalConflict>(),
   queryParams<{ target_type: 'asset'; target_ids: string; goal_id?: string }>(),
 )
-export const getGoal = get('/goal-accounts/:id', record<GoalDetail>('id'))
+const noReturns = {
+  daily_pnl: null,
+  daily_rate: null,
+  holding_pnl: null,
+  holding_rate: null,
+  cumulative_pnl: null,
+}
+export const getGoal = get(
+  '/goal-accounts/:id',
+  record<GoalDetail>('id', {
+    description: '',
+    days_left: null,
+    time_progress: null,
+    links: [],
+    groups: [{ assets: [{ returns: { ...noReturns, annual_rate: null, holding_enabled: true } }] }],
+    returns: null,
+  }),
+)
 export const updateGoal = put('/goal-accounts/:id', noContent, jsonBody<GoalPayload>())
 export const deleteGoal = remove('/goal-accounts/:id', noContent)
 /** Replaces all links of the goal. */

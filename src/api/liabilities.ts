@@ -165,7 +165,10 @@ export interface BalanceSheet {
 }
 
 export const getLiabilities = get('/liabilities/', list<Liability>())
-export const getLiabilitySummary = get('/liabilities/summary', record<LiabilitySummary>('used_liability'))
+export const getLiabilitySummary = get(
+  '/liabilities/summary',
+  record<LiabilitySummary>('used_liability', { total_outstanding: 0, active_count: 0, top_items: [] }),
+)
 export const getLiability = get('/liabilities/:id', record<Liability>('id'))
 export const createLiability = post('/liabilities/', createdId, jsonBody<NewLiability>())
 export const updateLiability = patch('/liabilities/:id', noContent, jsonBody<LiabilityPayload>())
@@ -186,7 +189,10 @@ export const updateLiabilityTransaction = patch(
 )
 export const deleteLiabilityTransaction = remove('/liability-transactions/:id', noContent)
 
-export const getRepaymentPlan = get('/liabilities/:id/repayment-plan', nullable(record<RepaymentPlan>('id')))
+export const getRepaymentPlan = get(
+  '/liabilities/:id/repayment-plan',
+  nullable(record<RepaymentPlan>('id', { plan_mode: 'fixed', day_of_month: 1 })),
+)
 export const createRepaymentPlan = post(
   '/liabilities/:id/repayment-plan',
   createdId,
@@ -203,6 +209,11 @@ export const deleteRepaymentPlan = remove('/liability-repayment-plans/:id', noCo
 
 export const getBalanceSheet = get(
   '/analysis/balance-sheet-overview',
-  record<BalanceSheet>('total_assets'),
+  record<BalanceSheet>('total_assets', {
+    total_liability: 0,
+    net_worth: 0,
+    liability_structure: [],
+    trends: {},
+  }),
   queryParams<{ days: number }>(),
 )

@@ -1,6 +1,6 @@
 import type { TimeRange } from './charts'
 import { get, queryParams, record } from './endpoint'
-import type { CoverageCounts, DailyProfitDetail } from './profitRanks'
+import { noRanking, type CoverageCounts, type DailyProfitDetail } from './profitRanks'
 
 /**
  * A figure of this file: amounts are in CNY, those with `_original` in `currency`, those with `display_` in the
@@ -111,7 +111,7 @@ export const getProfitTrend = get(
 )
 export const getProfitCalendar = get(
   '/analysis/profit/calendar',
-  record<ProfitMonth>('year'),
+  record<ProfitMonth>('year', { days: [] }),
   queryParams<OfYear & { month: number }>(),
 )
 export const getProfitMonths = get(
@@ -129,14 +129,15 @@ export const getProfitYears = get(
   record<ProfitYears>('years'),
   queryParams<OfPortfolio>(),
 )
+const noCoverage = { total: 0, enabled: 0, disabled: 0, computed: 0, uncomputed: 0, cash: 0 }
 export const getProfitMaintenance = get(
   '/analysis/profit/maintenance',
-  record<MaintenanceReport>('cost'),
+  record<MaintenanceReport>('cost', { cost: noCoverage, cum: noCoverage }),
   queryParams<OfPortfolio>(),
 )
 /** The profit of each portfolio and each holding on one day. */
 export const getDailyProfit = get(
   '/analysis/profit/daily-detail',
-  record<DailyProfitDetail>('date'),
+  record<DailyProfitDetail>('date', { portfolio_breakdown: noRanking, asset_breakdown: noRanking }),
   queryParams<{ date: string }>(),
 )

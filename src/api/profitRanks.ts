@@ -162,39 +162,45 @@ interface SortParam {
   sort_by: ProfitOrder
 }
 
+export const noRanking = { profit_top: [], loss_top: [] } as const
 export const getProfitPortfolios = get(
   '/analysis/profit/portfolios',
-  record<Ranking<HoldingPortfolioRow>>('profit_top'),
+  record<Ranking<HoldingPortfolioRow>>('profit_top', noRanking),
   queryParams<LimitParam & SortParam>(),
 )
 export const getProfitAssets = get(
   '/analysis/profit/assets',
-  record<Ranking<HoldingAssetRow>>('profit_top'),
+  record<Ranking<HoldingAssetRow>>('profit_top', noRanking),
   queryParams<PortfolioParams & SortParam>(),
 )
 export const getCumulativeProfitPortfolios = get(
   '/analysis/profit/cumulative/portfolios',
-  record<Ranking<CumulativePortfolioRow> & { coverage?: CumulativeCoverage }>('profit_top'),
+  record<Ranking<CumulativePortfolioRow> & { coverage?: CumulativeCoverage }>('profit_top', noRanking),
   queryParams<LimitParam>(),
 )
 export const getCumulativeProfitAssets = get(
   '/analysis/profit/cumulative/assets',
-  record<Ranking<CumulativeAssetRow>>('profit_top'),
+  record<Ranking<CumulativeAssetRow>>('profit_top', noRanking),
   queryParams<PortfolioParams>(),
 )
 export const getXirrPortfolios = get(
   '/analysis/profit/xirr/portfolios',
-  record<Ranking<XirrPortfolioRow>>('profit_top'),
+  record<Ranking<XirrPortfolioRow>>('profit_top', noRanking),
   queryParams<LimitParam>(),
 )
 export const getXirrAssets = get(
   '/analysis/profit/xirr/assets',
-  record<Ranking<XirrAssetRow>>('profit_top'),
+  record<Ranking<XirrAssetRow>>('profit_top', noRanking),
   queryParams<PortfolioParams>(),
 )
 export const getTodayRanking = get(
   '/analysis/profit/today-rank',
-  record<TodayProfitRanking>('portfolio_breakdown'),
+  record<TodayProfitRanking>('portfolio_breakdown', {
+    portfolio_breakdown: noRanking,
+    asset_breakdown: noRanking,
+    updated_count: 0,
+    total_count: 0,
+  }),
 )
 export const getUnmaintainedAssets = get(
   '/analysis/profit/unmaintained-assets',

@@ -102,4 +102,7 @@ export const getPlanNodeAssets = get(
   list<PlanNodeAsset>('assets'),
   queryParams<{ node_path: string }>(),
 )
-export const getPlanTemplates = get('/rebalance/templates', list<PlanTemplate>('templates'))
+export const getPlanTemplates = get(
+  '/rebalance/templates',
+  list<PlanTemplate>('templates', [{ targets: {} }]),
+)

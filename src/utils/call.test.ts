@@ -16,6 +16,12 @@ const getFunds = get('/funds/', list<Fund>())
 const getCharts = get('/charts', list<Fund>('list'))
 const getTasks = get('/admin/tasks', enveloped(nullable(list<Fund>())))
 const getEntry = get('/entry', nullable(record<Fund>('id')))
+interface Debts {
+  total: number
+  items: { name: string; parts: string[] }[]
+  due: { date: string } | null
+}
+const getDebts = get('/debts', record<Debts>('total', { items: [{ parts: [] }], due: null }))
 const save = post('/funds/', record<Fund>('id'), jsonBody<{ name: string }, { from?: string }>())
 const confirm = post('/confirm', noContent)
 const publish = post('/admin/versions', enveloped(noContent))
@@ -46,6 +52,18 @@ test.each<[string, () => Promise<unknown>, unknown, unknown]>([
     { id: 'a', data: [1] },
   ],
   ['settings of which none is set', () => call(getSettings), sealedIn({}), {}],
+  [
+    'a record that omits lists',
+    () => call(getDebts),
+    { total: 0, items: [{ name: 'a', parts: null }] },
+    { total: 0, items: [{ name: 'a', parts: [] }], due: null },
+  ],
+  [
+    'a record that omits a whole list',
+    () => call(getDebts),
+    { total: 0 },
+    { total: 0, items: [], due: null },
+  ],
   ['a list', () => call(getFunds), [fund], [fund]],
   ['an empty list in an envelope', () => call(getFunds), sealedIn([]), []],
   ['a list below its name', () => call(getCharts), sealedIn({ list: [fund] }), [fund]],

@@ -126,12 +126,24 @@ function unwrapResponse(mark: ResponseShape, body: unknown, isWrite: boolean, se
   const isSealed = mark.enveloped || typeof envelope?.code === 'number'
   const [content, other] = isSealed ? [envelope?.data, body] : [body, envelope?.data]
   const matched = matchResponse(mark, content) ?? matchResponse(mark, other)
-  if (matched !== undefined) return matched
+  if (matched !== undefined) return withDefaults(matched, mark.defaults)
   const isRefused = typeof code === 'number' && code !== 0
   if (!isRefused && mark.optional && isEmpty(content)) return null
   // The write succeeded, only its response is unexpected. An error would make the user save the entry again.
   if (!isRefused && isWrite) return mark.kind && content
   throw failed(refusal, sent)
+}
+
+/** Fills in fields that the backend omitted. */
+function withDefaults(value: unknown, defaults: unknown): unknown {
+  if (Array.isArray(defaults)) {
+    const items: unknown[] = Array.isArray(value) ? value : []
+    return defaults.length ? items.map((item) => withDefaults(item, defaults[0])) : items
+  }
+  if (!isObject(defaults)) return value ?? defaults
+  const given = isObject(value) ? value : {}
+  const filled = Object.entries(defaults).map(([name, its]) => [name, withDefaults(given[name], its)])
+  return { ...given, ...Object.fromEntries(filled) }
 }
 
 const isEmpty = (value: unknown) =>
