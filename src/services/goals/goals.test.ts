@@ -43,6 +43,8 @@ test('sorts goals by value, regardless of currency', () => {
   const dollars = goal({ id: 'usd', target_amount: 500, target_cny: 3560 })
   const yuan = goal({ id: 'cny', target_amount: 600, target_cny: 600, progress: 3 })
   expect(inOrder([yuan, dollars], 'amount')).toEqual([dollars, yuan])
+  const unconverted = ({ target_cny: _, ...sent }: Goal) => sent
+  expect(inOrder([dollars, yuan].map(unconverted), 'amount').map(({ id }) => id)).toEqual(['cny', 'usd'])
   expect(inOrder([dollars, yuan], 'progress')).toEqual([yuan, dollars])
   expect(readGoalOrder('size')).toBe('custom')
 })

@@ -14,10 +14,11 @@ export type GoalOrder = (typeof goalOrders)[number]['value']
 export const readGoalOrder = (value: unknown): GoalOrder =>
   goalOrders.find((order) => order.value === value)?.value ?? 'custom'
 
+const targetOf = ({ target_cny, target_amount }: Goal) => target_cny ?? target_amount
 const comparisons: Record<GoalOrder, (one: Goal, other: Goal) => number> = {
   custom: () => 0,
   progress: (one, other) => other.progress - one.progress,
-  amount: (one, other) => other.target_cny - one.target_cny,
+  amount: (one, other) => targetOf(other) - targetOf(one),
   name: (one, other) => one.name.localeCompare(other.name, 'zh-CN'),
 }
 export const inOrder = (goals: Goal[], order: GoalOrder) => goals.toSorted(comparisons[order])
