@@ -20,9 +20,9 @@ interface PortfolioPart {
 
 export interface DividendShare extends PortfolioPart {
   /** The id that connects the dividend with its transaction. */
-  dividend_id: string
+  dividend_id?: string
   /** In the currency in which trades of the holding are paid, like the dividend's transaction. */
-  settled_earned: number
+  settled_earned?: number
   has_recorded: boolean
 }
 

@@ -74,16 +74,35 @@ export function dividendEntry(event: DividendEvent, currency: string, share?: Di
   }
 }
 
-/** The query for the page that records a dividend. The amount is in the currency in which the holding is settled. */
+/** The holding that received a dividend. The backend may name it in other ways; empty if it doesn't. */
+export const holdingOf = (dividend: { asset_id?: string; assetId?: string; id?: string }): string =>
+  dividend.asset_id || dividend.assetId || dividend.id || ''
+
+/** The part that a button next to the whole dividend records. */
+export const onlyShare = (event: DividendEvent): DividendShare =>
+  event.sub_holdings[0] ?? {
+    asset_id: holdingOf(event),
+    portfolio_name: '',
+    quantity: event.quantity,
+    earned: event.amount,
+    display_earned: event.display_amount,
+    ratio: 100,
+    has_recorded: false,
+  }
+
+/**
+ * The query for the page that records a dividend. The amount is in the currency in which the holding is settled, or in
+ * CNY if the backend doesn't convert it.
+ */
 export const dividendRecordQuery = (
   { ex_date, cash_div_tax }: DividendEvent,
-  { asset_id, dividend_id, settled_earned, quantity }: DividendShare,
+  { dividend_id, settled_earned, earned, quantity, ...share }: DividendShare,
 ): Record<string, string> => ({
-  assetId: asset_id,
+  assetId: holdingOf(share),
   type: 'dividend',
-  dividendId: dividend_id,
+  ...(dividend_id && { dividendId: dividend_id }),
   date: ex_date,
-  amount: String(settled_earned),
+  amount: String(settled_earned ?? earned),
   cashDivTax: String(cash_div_tax),
   quantity: String(quantity),
 })

@@ -17,7 +17,7 @@ export function likelyDividend(
       daysBetween(typed.date, ex_date) <= 10 && daysBetween(pay_date || ex_date, typed.date) <= 20
     const share = sub_holdings.find(({ asset_id }) => asset_id === typed.asset_id)
     if (!isNear || !share || (is_manual && share.has_recorded)) return []
-    const difference = Math.abs(typed.amount / share.settled_earned - 1)
+    const difference = Math.abs(typed.amount / (share.settled_earned ?? share.earned) - 1)
     return difference < maxDifference ? { ex_date, share, difference } : []
   })
   const missing = candidates.filter(({ share }) => !share.has_recorded)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { HomeStats } from '@/api/home'
 import type { LiabilitySummary } from '@/api/liabilities'
 import { fromFirstValue } from '@/services/charts/chartResponse'
-import { dividendMoney, dividendRecordQuery } from '@/services/dividends/dividendEvents'
+import { dividendMoney, dividendRecordQuery, onlyShare } from '@/services/dividends/dividendEvents'
 import { readArticles } from '@/services/help/articles'
 import { getAnchorStatusText } from '@/services/market/priceAnchors'
 import { describeDebts } from './liabilityBrief'
@@ -100,6 +100,16 @@ test("records a dividend in the holding's settlement currency", () => {
     amount: '25',
     date: '2026-03-02',
     dividendId: 'a_2026-03-02',
+  })
+  // A backend that names the holding differently, and converts no amount.
+  const sent = { ...event, asset_id: undefined, assetId: 'b', sub_holdings: [] } as never
+  expect(dividendRecordQuery(sent, onlyShare(sent))).toEqual({
+    assetId: 'b',
+    type: 'dividend',
+    date: '2026-03-02',
+    amount: '176.5',
+    cashDivTax: '2.5',
+    quantity: '10',
   })
   expect(dividendMoney({ amount: 176.5, display: null }, 'USD')).toBe('¥176.50')
 })

@@ -22,7 +22,7 @@ export async function askWhichDividend(
   if (!likely) return draft
   const { ex_date, share } = likely
   if (!share.has_recorded) return { ...draft, dividendId: share.dividend_id }
-  const money = mask(formatMoney(share.settled_earned, getAssetDisplayCurrency(draft.asset)))
+  const money = mask(formatMoney(share.settled_earned ?? share.earned, getAssetDisplayCurrency(draft.asset)))
   const choice = await showActionSheet(
     ['就是那一笔，不再记录', '是另一笔分红'],
     `${ex_date} 有一笔 ${money} 的分红已经记过账`,
