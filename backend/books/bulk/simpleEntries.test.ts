@@ -69,6 +69,11 @@ test.each([
   expect(account.book.valuation(later).quantity).toBe(held)
 })
 
+test('an opening quantity includes only the trades of its day that lead to it', () => {
+  batch([buy(today, 500), buy(today, 600), buy('2026-03-02', 400)])
+  expect(account.book.valuation(fund).quantity).toBe(1500)
+})
+
 test.each([
   ['includes a purchase of its day', 1500],
   ['is from before a purchase of its day', 1000],

@@ -211,9 +211,9 @@ export function recordBatch(account: Account, body: Body): SimpleBatchResult {
     ofDay.push(entry)
   })
   if (conflicts.length && !skips) throw new ApiError(409, '有重复的记录', { conflicts })
-  const stored = bookBeforeBaselines(account.book, holding, inChronologicalOrder(added, times))
-  saveAllChecked(account, stored)
-  const created = stored.map(({ id, is_simple }) => ({ id, full: !is_simple }))
+  const listed = inChronologicalOrder(added, times)
+  saveAllChecked(account, bookBeforeBaselines(account.book, holding, listed))
+  const created = listed.map(({ id, is_simple }) => ({ id, full: !is_simple }))
   return { created: created.length, items: created, skipped }
 }
 
