@@ -103,6 +103,17 @@ test.each([
   },
 )
 
+test('a share bought at another price on the same day is no duplicate', () => {
+  const { id: asset_id } = createHolding(account, {
+    portfolio_id: 'p',
+    system_asset_id: 'a-609101',
+    quantity: 0,
+  })
+  const items = [10, 10.1].map((price) => ({ ...buy('2026-03-02', 100), price, amount: 100 * price }))
+  batch(items.slice(0, 1), { asset_id })
+  expect(findDuplicates(account, { asset_id, items }).items.map(({ index }) => index)).toEqual([0])
+})
+
 test('finds a duplicate dividend by its amount before or after tax, also if it was paid in CNY', () => {
   const connected = createHolding(account, {
     portfolio_id: 'p',

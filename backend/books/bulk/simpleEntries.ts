@@ -244,17 +244,18 @@ export function entryToCompare(holding: Holding, item: Body): Entry | undefined 
 }
 
 /**
- * Whether an entry is probably the same trade, although its price, amount or quantity differs by less than 5 %: users
- * often record a rounded price or forget the fee.
+ * Whether an entry is probably the same trade, although its amount or quantity differs by less than 5 %: users often
+ * forget the fee or, if all trades of a day have one price, round it.
  */
-function isSimilar(recorded: Entry, entry: Entry): boolean {
+function isSimilar(recorded: Entry, entry: Entry, hasOnePrice: boolean): boolean {
   const isNear = (wanted: number | null | undefined, stored: number | null | undefined) =>
     !wanted || Math.abs((stored ?? 0) - wanted) < wanted * 0.05
   const { original_price, original_amount, amount, quantity } = recorded
   // For Hong Kong Connect, lists contain amounts in CNY, so compare with both stored amounts.
   const isNearAmount = [original_amount, amount].some((one) => isNear(entry.original_amount, one))
+  const price = hasOnePrice ? original_price : entry.original_price || original_price
   return (
-    (isNearAmount && isSame(recorded, { ...entry, original_price })) ||
+    (isNearAmount && isSame(recorded, { ...entry, original_price: price })) ||
     (isNear(entry.quantity, quantity) && isSame(recorded, { ...entry, quantity: null }))
   )
 }
@@ -275,10 +276,15 @@ function findWithOtherDay(account: Account, entry: Entry): Entry[] {
   )
 }
 
+function findSimilar(account: Account, entry: Entry): Entry[] {
+  const hasOnePrice = !pricedInstrument(requireHolding(account, entry.asset_id))?.exchangeTraded
+  return recordedOn(account, entry).filter((recorded) => isSimilar(recorded, entry, hasOnePrice))
+}
+
 /** The ways to find the recorded entry of a trade, the most reliable first. */
 export const duplicateFinders: ((account: Account, entry: Entry) => Entry[])[] = [
   (account, entry) => recordedOn(account, entry).filter((recorded) => isSame(recorded, entry)),
-  (account, entry) => recordedOn(account, entry).filter((recorded) => isSimilar(recorded, entry)),
+  findSimilar,
   (account, entry) => (entry.type === 'dividend' ? recordsOfDividend : findWithOtherDay)(account, entry),
 ]
 
