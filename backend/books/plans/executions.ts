@@ -105,11 +105,13 @@ function attempt(account: Account, execution: StoredExecution): StoredExecution 
     const entry = account.transaction(() => book(account, execution))
     if (!entry) return { ...execution, status: 'pending' }
     // A redone transaction keeps its position among those of the day, and so does the linked one in its payment
-    // account.
+    // account, unless it was placed before a correction.
     const { create_time } = execution.booked ?? {}
     const payment = account.book.entry(entry.linked_transaction_id ?? '')
     if (create_time) account.book.saveEntry({ ...entry, create_time })
-    if (create_time && payment) account.book.saveEntry({ ...payment, create_time })
+    if (create_time && payment && payment.create_time === entry.create_time) {
+      account.book.saveEntry({ ...payment, create_time })
+    }
     return { ...execution, status: 'executed', transaction_id: entry.id }
   } catch (error) {
     if (!(error instanceof ApiError)) throw error

@@ -188,6 +188,11 @@ test.each([
     await ask('POST', `/assets/${money.id}/align`, { quantity: shown })
     setDay('2026-09-23')
     expect(await quantityOf(money)).toBeCloseTo(left, -1)
+    const [{ id, status }] = (await records()) as [RecurringRecord]
+    expect(status).toBe('executed')
+    for (const step of ['revoke', 'unrevoke'])
+      await ask('POST', `/recurring-plans/records/${id}/${step}`, { reason: '录错' })
+    expect(await quantityOf(money)).toBeCloseTo(left, -1)
   },
 )
 
