@@ -6,7 +6,7 @@ import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import { pricedInstrument, requireHolding, unitsFor } from '../holding'
 import { sendNotification } from '../messages/messages'
-import { paidInto, removeEntry } from '../trades/editing'
+import { formerAccount, removeEntry } from '../trades/editing'
 import { usualFunding } from '../trades/usualFunding'
 import { bookDividend, type DividendBooking } from './booking'
 import {
@@ -144,7 +144,7 @@ function bookLike(account: Account, dividend: HoldingDividend, before: Entry): E
     before,
     mode,
     remark: before.remark,
-    funding: paidInto(before) ?? {},
+    funding: formerAccount(account, before),
   })
 }
 

@@ -285,6 +285,11 @@ test('restores a dividend to the asset that received it, also after Hong Kong Co
   expect(await balance()).toBe(100)
   await ask('DELETE', `/transactions/${mistake.id}`)
   expect([(await ledger()).length, await balance()]).toEqual([1, received])
+  // Without that asset, the dividend is restored, too.
+  const other = await trade(shares, sale)
+  await ask('DELETE', `/assets/${id}`)
+  await ask('DELETE', `/transactions/${other.id}`)
+  expect(await ledger()).toHaveLength(1)
 })
 
 test('keeps automatically recorded dividends if the units held then are no longer known', async () => {

@@ -14,7 +14,7 @@ import { removeMovement } from '../liabilities/liabilities'
 import type { Valuation } from '../valuation'
 import { movedMoney, settledIn, statedAmount } from './amounts'
 import { readEntry } from './readEntry'
-import { createCounterpart, saveChecked, withPayment } from './recording'
+import { createCounterpart, saveChecked, withPayment, type Funding } from './recording'
 
 /** The fields of an entry without a linked entry in another asset. */
 const unlinked = { linked_role: null, linked_asset_id: null, linked_transaction_id: null }
@@ -87,13 +87,13 @@ const maxDaysUntilPaid = 20
 export const paidInto = ({ sub_type, linked_asset_id, cash_account_id, paid_into }: Entry) =>
   sub_type === 'cash' ? { linked_asset_id, cash_account_id } : paid_into
 
-/** A reinvested dividend that is changed back to cash returns to its former account, if that still exists. */
-function returnToFormerAccount(account: Account, holding: Holding, { paid_into, ...entry }: Entry): Entry {
-  const funding = {
-    linked_asset_id: account.book.holding(paid_into?.linked_asset_id ?? '')?.id,
-    cash_account_id: account.get('cash_accounts', paid_into?.cash_account_id)?.id,
+/** The account that received a cash dividend, if it still exists. */
+export function formerAccount(account: Account, dividend: Entry): Funding {
+  const { linked_asset_id, cash_account_id } = paidInto(dividend) ?? {}
+  return {
+    linked_asset_id: account.book.holding(linked_asset_id ?? '')?.id,
+    cash_account_id: account.get('cash_accounts', cash_account_id)?.id,
   }
-  return withPayment(account, holding, entry, funding, paid_into)
 }
 
 function withChange(account: Account, holding: Holding, before: Entry, body: Body) {
@@ -205,7 +205,9 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
     return entry
   }
   if (before.paid_into) {
-    const paid = returnToFormerAccount(account, holding, entry)
+    // A reinvested dividend that is changed back to cash returns to its former account.
+    const { paid_into, ...cash } = entry
+    const paid = withPayment(account, holding, cash, formerAccount(account, before), paid_into)
     book.saveEntry(paid)
     touch(account, paid.asset_id)
     return paid
