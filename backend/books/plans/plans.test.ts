@@ -484,6 +484,19 @@ test("a payment account that was chosen for a plan remains when the holding's ow
   ])
 })
 
+test("an execution uses its holding's payment account if its own one was deleted while it waited", async () => {
+  const fund = await addFund()
+  const { id: own } = await addDeposit(1000)
+  const other = await addDeposit(1000, '零钱')
+  await ask('PUT', `/assets/${fund.id}/dividend-preference`, { linked_asset_id: other.id })
+  await plan(fund, { day_of_month: 22, linked_asset_id: own })
+  setDay('2026-09-22')
+  expect(await records()).toMatchObject([{ status: 'pending' }])
+  await ask('DELETE', `/assets/${own}`)
+  setDay('2026-09-23')
+  expect([(await records())[0]!.status, await valueOf(other)]).toEqual(['executed', 0])
+})
+
 test('a paused plan continues on the day it is resumed, and is never executed twice a day', async () => {
   const fund = await addFund()
   const { id } = await plan(fund, { frequency: 'daily' })

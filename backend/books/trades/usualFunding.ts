@@ -11,7 +11,8 @@ import type { Funding } from './recording'
  */
 export function usualFunding(account: Account, holding: Holding, named: string | null): Funding {
   const { cash_link_mode: ownMode, linked_asset_id: payer } = holding
-  const linked = account.book.holding(named ?? payer ?? '')
+  // The given asset may have been deleted while an execution waited for its price.
+  const linked = account.book.holding(named ?? '') ?? account.book.holding(payer ?? '')
   if (linked) return { linked_asset_id: linked.id }
   const { link_mode, excluded_asset_ids } = cashSettings(account)
   const followsAll =
