@@ -75,7 +75,12 @@ export const tags = [
       }
     })
     const namesById = new Map(saved.map(({ id, value }) => [id, value]))
-    const newNames = new Map(type.values.map(({ id, value }) => [value, namesById.get(id) ?? value]))
+    const newNames = new Map(
+      type.values.flatMap(({ id, value }) => {
+        const newName = namesById.get(id)
+        return newName === undefined ? [] : [[value, newName] as const]
+      }),
+    )
     renameTargets(account, id, newNames)
     save(account, { ...type, values: saved })
   }),

@@ -228,7 +228,7 @@ test('compares targets with the shares within a scope, and keeps targets when ot
   })
 })
 
-test('a renamed tag keeps its target', async () => {
+test('a renamed tag keeps its target, also if it joins another one', async () => {
   const { id } = await ask<TagType>('POST', '/tags/types', { name: '用途', scope: ['asset'] })
   const rename = async (...names: string[]) => {
     const { values = [] } = (await ask<TagType[]>('GET', '/tags/types')).find((type) => type.id === id)!
@@ -256,6 +256,15 @@ test('a renamed tag keeps its target', async () => {
     '养老.现金类': 1,
     '现金类.买房.低风险': 2,
   })
+  // Tags with the same name are one group.
+  await rename('养老', '养老', '旅行')
+  expect((await listed())[0]!.advanced_config!.targets).toMatchObject({
+    '现金类.养老': 50,
+    '现金类.旅行': 10,
+    '黄金类.养老': 5,
+  })
+  await rename('旅行')
+  expect((await listed())[0]!.advanced_config!.targets).toMatchObject({ '现金类.旅行': 50 })
 })
 
 test('charts can be categorised, hidden, reordered and deleted, and new ones come first', async () => {

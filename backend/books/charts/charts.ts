@@ -133,7 +133,10 @@ export function changeChart(account: Account, id: string, change: Body) {
   })
 }
 
-/** Keeps the targets of renamed tags, as their keys contain names. `newNames`: by former name. */
+/**
+ * Keeps the targets of renamed tags, as their keys contain names. `newNames`: by former name, without deleted tags. A tag
+ * that gets the name of a deleted one keeps its own target.
+ */
 export function renameTargets(account: Account, tagTypeId: string, newNames: Map<string, string>) {
   const namesOf = new Map(
     listTagTypes(account).map(({ id, values }) => [id, [...values.map(({ value }) => value), unclassified]]),
@@ -143,12 +146,20 @@ export function renameTargets(account: Account, tagTypeId: string, newNames: Map
     const level = hierarchy.findIndex(({ tag_type_id }) => tag_type_id === tagTypeId)
     if (!targets || level < 0) continue
     const knownNames = hierarchy.map(({ tag_type_id }) => namesOf.get(tag_type_id) ?? [])
-    const renamed = Object.entries(targets).map(([key, target]) => {
+    const others: Record<string, number> = {}
+    const renamed: Record<string, number> = {}
+    for (const [key, target] of Object.entries(targets)) {
       const names = namesIn(key, knownNames) ?? key.split('.')
       const newName = newNames.get(names[level]!)
-      return [newName ? targetKey(names.toSpliced(level, 1, newName)) : key, target] as const
-    })
-    const advanced_config = { ...chart.advanced_config, targets: Object.fromEntries(renamed) }
+      if (newName === undefined) {
+        others[key] = target
+        continue
+      }
+      const newKey = targetKey(names.toSpliced(level, 1, newName))
+      // Tags with the same name are one group in the chart.
+      renamed[newKey] = sum([renamed[newKey], target])
+    }
+    const advanced_config = { ...chart.advanced_config, targets: { ...others, ...renamed } }
     account.put('charts', chart.id, { ...chart, advanced_config })
   }
 }
