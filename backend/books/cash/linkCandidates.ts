@@ -19,7 +19,7 @@ export function linkCandidates({ book, get }: Account, keyword = ''): CashLinkCa
         code: instrument?.code ?? '',
         currency: settlementCurrency(holding),
         portfolio_name: get('portfolios', holding.portfolio_id)?.name ?? '',
-        is_cash_like: instrument ? isMoneyMarketFund(instrument) : holding.type === 'cash',
+        is_cash_like: instrument ? isMoneyMarketFund(instrument) : holding.custom_asset_category === '现金类',
       }
     })
     .filter(({ name, code }) => `${name} ${code}`.toLowerCase().includes(searchText))
