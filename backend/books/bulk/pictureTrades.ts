@@ -10,7 +10,7 @@ import type { PlacedText } from '../../pictures/placedText'
 import { isFarFrom } from '../../pictures/words'
 import { requireHolding } from '../holding'
 import { findNamed, mayHaveName, instrumentsWithCode } from '../imports/namedInstrument'
-import { duplicateHints, importDate } from './duplicateHint'
+import { importHints } from './importHints'
 import { readTradeTexts, nameBeside, type ReadTradeRow } from './tradeTexts'
 
 /** Whether a row belongs to this asset ("own") or possibly does ("unsure"). Otherwise, the name of its asset. */
@@ -146,14 +146,9 @@ export function readTradePictures(account: Account, body: Body, pictures: Placed
     trade: row.item,
     isSeparate: isSeparate(row, listed.slice(0, index)),
   }))
-  const hints = duplicateHints(account, trades)
+  const hints = importHints(account, trades)
   return {
-    items: trades.map(({ trade, isSeparate: is_separate }, index) => ({
-      ...trade,
-      trade_date: importDate(account, { holding, trade }),
-      ...hints[index],
-      ...(is_separate && { is_separate }),
-    })),
+    items: trades.map(({ trade }, index) => ({ ...trade, ...hints[index] })),
     ignored_assets: [...ignored].map(([name, count]) => ({ name, count })),
     rows_seen,
   }

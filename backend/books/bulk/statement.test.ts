@@ -4,6 +4,7 @@ import { createHolding } from '../assets/creation'
 import { holdingDividends } from '../dividends/holdingDividends'
 import { readEntry } from '../trades/readEntry'
 import { recordEntry } from '../trades/recording'
+import { recordBatch } from './simpleEntries'
 import { readStatement } from './statement'
 
 const account = openTestAccount()
@@ -156,10 +157,24 @@ test.each([
   { order: '2026-12-10 20:21', price: '', date: '2026-12-11' },
   { order: '2026-12-11 20:21', price: '', date: '2026-12-14' },
   { order: '2026-12-12 10:00', price: '', date: '2026-12-14' },
+  { order: '2026-12-22 20:21', price: '', date: '2026-12-23' },
   { order: '2026-12-10 20:21', price: '1.69', date: '2026-12-10' },
 ])('imports a fund order of $order with the price "$price" to $date', ({ order, price, date }) => {
   const text = [head.join(), `980101,大盘,${order},买入,,300,${price},,0,`].join('\n')
   expect(readStatement(account, { text, assets }).rows[0]!.trade_date).toBe(date)
+})
+
+test('imports each of several equal fund orders once, also if two got the same price', () => {
+  const orders = ['2026-10-15 20:21', '2026-10-16 10:02', '2026-10-16 20:21', '2026-10-19 20:21']
+  const lines = orders.map((order) => `980101,大盘,${order},买入,,300,,,0,`)
+  const read = (count: number) =>
+    readStatement(account, { text: [head.join(), ...lines.slice(0, count)].join('\n'), assets }).rows
+  const items = read(3).map(({ direction, trade_date: tx_date, is_separate: allow_duplicate }) => {
+    return { direction, tx_date, price: 2, quantity: 150, allow_duplicate }
+  })
+  expect(recordBatch(account, { asset_id: fund.id, items }).created).toBe(3)
+  const days = ['2026-10-16', '2026-10-16', '2026-10-19', undefined]
+  expect(read(4).map(({ duplicate_hint_date }) => duplicate_hint_date)).toEqual(days)
 })
 
 test('recognises a sale that paid for another purchase', () => {

@@ -7,7 +7,7 @@ import type { Holding } from '../../schema/assets'
 import { requireHolding } from '../holding'
 import { plainName, readCode } from '../imports/holdingTable'
 import { readWrittenDate, readWrittenNumber, readWrittenTime } from '../imports/textValues'
-import { duplicateHints, importDate } from './duplicateHint'
+import { importHints } from './importHints'
 
 const columns = {
   code: '基金代码',
@@ -174,15 +174,10 @@ export function readStatement(account: Account, body: Body): StatementParseResul
     else trades.push({ holding, trade: readRow(account, holding, line, kind) })
   }
   const listed = markSeparate(trades)
-  const hints = duplicateHints(account, listed)
+  const hints = importHints(account, listed)
   return {
     success: true,
-    rows: listed.map(({ holding, trade, isSeparate: is_separate }, index) => ({
-      ...trade,
-      trade_date: importDate(account, { holding, trade }),
-      ...hints[index],
-      ...(is_separate && { is_separate }),
-    })),
+    rows: listed.map(({ trade }, index) => ({ ...trade, ...hints[index] })),
     format_detected: table.format,
     stats: { rows_seen: table.rows.length, ignored_non_trade: ignored, money_fund_income_count: 0 },
     unmatched_codes: [...unmatched].map(([code, count]) => ({ code, count })),

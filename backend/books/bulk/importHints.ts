@@ -20,12 +20,6 @@ interface ListedTrade {
   isSeparate?: boolean
 }
 
-function toEntry({ holding, trade }: ListedTrade): Entry | undefined {
-  const { trade_date: tx_date, direction, sub_type, ...figures } = trade
-  const item = { ...figures, tx_date, direction, sub_type: sub_type || undefined }
-  return direction ? entryToCompare(holding, { ...item, settled_amount: figures.amount }) : undefined
-}
-
 /**
  * The day on which a fund order gets its price, and which the ledger stores: for an order of an evening or a holiday,
  * the next trading day.
@@ -37,10 +31,12 @@ function pricedOn({ holding, trade: { trade_date: date, trade_time: time = '', d
 }
 
 /** The date with which a trade is offered for import. If its price isn't listed, the one of this day will be used. */
-export function importDate({ today }: Account, listed: ListedTrade): string {
-  const { price, trade_date } = listed.trade
-  const day = pricedOn(listed)
-  return price || day > today ? trade_date : day
+const importDate = (listed: ListedTrade) => (listed.trade.price ? listed.trade.trade_date : pricedOn(listed))
+
+function toEntry(listed: ListedTrade): Entry | undefined {
+  const { direction, sub_type, ...figures } = listed.trade
+  const item = { ...figures, tx_date: importDate(listed), direction, sub_type: sub_type || undefined }
+  return direction ? entryToCompare(listed.holding, { ...item, settled_amount: figures.amount }) : undefined
 }
 
 /**
@@ -54,8 +50,12 @@ function findKnown(
 ): (Entry | undefined)[] {
   const duplicates: (Entry | undefined)[] = list.map(() => undefined)
   const matched = new Set<string>()
-  const priced = entries.map((entry, index) => entry && { ...entry, date: pricedOn(list[index]!) })
-  for (const candidates of [entries, priced]) {
+  // The user may have recorded a fund order on the day of the order or on that of its price.
+  const onOtherDay = entries.map((entry, index) => {
+    const { trade_date } = list[index]!.trade
+    return entry && { ...entry, date: entry.date === trade_date ? pricedOn(list[index]!) : trade_date }
+  })
+  for (const candidates of [entries, onOtherDay]) {
     for (const find of duplicateFinders) {
       for (const [index, entry] of candidates.entries()) {
         if (!entry || duplicates[index]) continue
@@ -101,36 +101,43 @@ function matchSplitOrders(
 }
 
 /**
- * Reports which trades of a list are recorded already, or repeat an earlier one in the list. The user decides whether
- * these are duplicates.
+ * Reports with which date to import the trades of a list, and which are recorded already or repeat an earlier one in
+ * the list. The user decides whether these are duplicates.
  */
-export function duplicateHints(account: Account, list: ListedTrade[]): Partial<StatementParseRow>[] {
+export function importHints(account: Account, list: ListedTrade[]): Partial<StatementParseRow>[] {
   const entries = list.map(toEntry)
   const duplicates = findKnown(account, list, entries)
-  const earlier = new Map<string, Entry[]>()
-  return list.map(({ holding, trade, isSeparate }, index) => {
-    const entry = entries[index]
-    if (!entry) return {}
-    const day = `${holding.id} ${entry.date}`
+  const earlier = new Map<string, { entry: Entry; listedOn: string }[]>()
+  return list.map((listed, index) => {
+    const { holding, trade } = listed
+    const { trade_date: listedOn } = trade
+    const trade_date = importDate(listed)
+    const day = `${holding.id} ${trade_date}`
     const ofDay = earlier.get(day) ?? []
-    earlier.set(day, [...ofDay, entry])
+    earlier.set(day, ofDay)
+    const entry = entries[index]
+    const equal = ofDay.filter((one) => entry && isSame(one.entry, entry))
+    if (entry) ofDay.push({ entry, listedOn })
+    const isSeparate =
+      listed.isSeparate || (equal.length > 0 && equal.every((one) => one.listedOn !== listedOn))
     const duplicate = duplicates[index]
-    if (!duplicate) {
-      const isRepeated = !isSeparate && ofDay.some((one) => isSame(one, entry))
-      return isRepeated ? { duplicate_level: 'same' } : {}
-    }
     return {
-      duplicate_level: 'same',
-      duplicate_hint_date: duplicate.date,
-      duplicate_hint: {
-        date: duplicate.date,
-        direction: duplicate.type,
-        sub_type: duplicate.sub_type ?? trade.sub_type,
-        amount: duplicate.original_amount ?? 0,
-        price: duplicate.original_price || null,
-        quantity: duplicate.quantity || null,
-        fee: duplicate.original_fee || null,
-      },
+      // An order of the evening before comes before those of the day.
+      ...(trade_date !== listedOn && { trade_date, trade_time: '00:00:00' }),
+      ...(isSeparate && { is_separate: true }),
+      ...((duplicate || (equal.length > 0 && !isSeparate)) && { duplicate_level: 'same' }),
+      ...(duplicate && {
+        duplicate_hint_date: duplicate.date,
+        duplicate_hint: {
+          date: duplicate.date,
+          direction: duplicate.type,
+          sub_type: duplicate.sub_type ?? trade.sub_type,
+          amount: duplicate.original_amount ?? 0,
+          price: duplicate.original_price || null,
+          quantity: duplicate.quantity || null,
+          fee: duplicate.original_fee || null,
+        },
+      }),
     }
   })
 }
