@@ -91,6 +91,32 @@ test.each([
 })
 
 test.each([
+  ['on the day of the opening quantity', today, 1500, [600, 500], buy('2026-03-02', 400), 1500],
+  ['before a purchase of its day', '2026-12-10', 1300, [500], buy('2026-12-15', 300), 1800],
+])(
+  'trades that are imported newest first count once if a quantity was corrected %s',
+  (_, held_on, corrected, ofDay, older, held) => {
+    const known = { portfolio_id: 'p', system_asset_id: 'a-980101-otc', quantity: 1000, held_on }
+    fund = createHolding(account, known)
+    const [opening] = account.book.entries(fund.id)
+    account.book.saveEntry({ ...opening!, create_time: `${today}T01:00:00.000Z` })
+    alignHolding(account, fund, { quantity: corrected })
+    batch(ofDay.map((quantity) => buy(today, quantity)))
+    batch([older])
+    expect(account.book.valuation(fund).quantity).toBe(held)
+  },
+)
+
+test('a corrected quantity still includes the trades imported before it when others of that day follow', () => {
+  batch([buy(today, 600)])
+  const create_time = `${today}T01:00:00.000Z`
+  account.book.saveEntries(account.book.entries(fund.id).map((entry) => ({ ...entry, create_time })))
+  alignHolding(account, fund, { quantity: 1000 })
+  batch([buy(today, 100)])
+  expect(account.book.valuation(fund).quantity).toBe(1100)
+})
+
+test.each([
   ['a dividend', 1000, { direction: 'dividend', tx_date: '2026-03-02', amount: 58 }],
   ['one of several purchases', 600, buy('2026-03-02', 400)],
 ])(
