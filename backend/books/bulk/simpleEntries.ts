@@ -286,6 +286,7 @@ export const duplicateFinders: ((account: Account, entry: Entry) => Entry[])[] =
   (account, entry) => recordedOn(account, entry).filter((recorded) => isSame(recorded, entry)),
   findSimilar,
   (account, entry) => (entry.type === 'dividend' ? recordsOfDividend : findWithOtherDay)(account, entry),
+  (account, entry) => (entry.type === 'dividend' ? recordsOfDividend(account, entry, true) : []),
 ]
 
 export function findDuplicates(account: Account, body: Body): { items: DuplicateHit[] } {

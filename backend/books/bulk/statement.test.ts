@@ -126,12 +126,17 @@ test('recognises a recorded dividend by its payment date, also if the amount is 
   const asset_id = shares.id
   const { exDate, payDate, due } = holdingDividends(account, shares)[0]!
   const paid = { asset_id, type: 'dividend', sub_type: 'cash', date: exDate, original_amount: due.own }
-  recordEntry(account, readEntry(account, paid), {})
+  const recorded = recordEntry(account, readEntry(account, paid), {})
   const row = (amount: number) => `609118,栖梧酒业,${payDate},分红,,${amount},,,,`
+  const known = (...amounts: number[]) => {
+    const text = [head.join(), ...amounts.map(row)].join('\n')
+    const { rows } = readStatement(account, { text, assets: [{ asset_id }] })
+    return rows.map((read) => read.duplicate_hint_date)
+  }
   const special = due.own * 0.1
-  const text = [head.join(), row(due.own * 0.9), row(special)].join('\n')
-  const { rows } = readStatement(account, { text, assets: [{ asset_id }] })
-  expect(rows.map((read) => read.duplicate_hint_date)).toEqual([exDate, undefined])
+  expect(known(due.own * 0.9, special)).toEqual([exDate, undefined])
+  account.book.saveEntry({ ...recorded, is_automatic: true })
+  expect(known(special, due.own * 0.9)).toEqual([undefined, exDate])
 })
 
 const bought = { type: 'buy', date: '2026-12-15', quantity: 500, original_price: 2, original_amount: 1000 }

@@ -54,13 +54,13 @@ export function holdingDividends(
 
 /**
  * Finds the transaction of a dividend that an imported list contains. The list may have the payment date and the net
- * amount instead of the ex-dividend date and the gross amount. The amount of an automatic dividend may be quite wrong
- * until the trades in the list are recorded, too.
+ * amount instead of the ex-dividend date and the gross amount. With `isAutomatic`, the amount doesn't matter: that of an
+ * automatic dividend may be quite wrong until the trades in the list are recorded, too.
  */
-export const recordsOfDividend = (account: Account, entry: Entry): Entry[] =>
+export const recordsOfDividend = (account: Account, entry: Entry, isAutomatic = false): Entry[] =>
   holdingDividends(account, requireHolding(account, entry.asset_id)).flatMap((each) => {
     if (!each.isListed || !each.entry || !isNear(entry, each)) return []
-    return each.entry.is_automatic || hasSimilarAmount(entry, each) ? each.entry : []
+    return (isAutomatic ? each.entry.is_automatic : hasSimilarAmount(entry, each)) ? each.entry : []
   })
 
 /** Saving the holding clears the caches that depend on the record. */
