@@ -397,11 +397,14 @@ test('delays sign-in after ten wrong passwords, also for an unknown number', asy
     for (let attempt = 0; attempt < 10; attempt++) expect(await enter(identity, 'wrong horse')).toBe(401)
     expect([identity, await enter(identity, 'correct horse')]).toEqual([identity, 429])
   }
-  const atOnce = await Promise.all(Array.from({ length: 12 }, () => enter('13900000008', 'wrong horse')))
-  expect(atOnce.filter((status) => status === 429)).toHaveLength(2)
+  const refusedAtOnce = async (identity: string, password: string) => {
+    const statuses = await Promise.all(Array.from({ length: 12 }, () => enter(identity, password)))
+    return statuses.filter((status) => status === 429).length
+  }
+  expect(await refusedAtOnce('13900000008', 'wrong horse')).toBe(2)
   vi.setSystemTime('2026-03-02T04:10:01Z')
   expect(await enter(phone, 'wrong horse')).toBe(401)
-  expect(await enter(phone, 'correct horse')).toBe(200)
+  expect(await refusedAtOnce(phone, 'correct horse')).toBe(0)
 })
 
 test('accepts twenty wrong codes per receiver and day, regardless of the number of codes', async () => {

@@ -190,17 +190,17 @@ function receiverOf(context: RequestContext, value: unknown): Receiver {
   return { text, guesser: isOwn ? `${text} ${context.phone}` : text }
 }
 
-/**
- * Returns the stored hash if the password is right, as the user may change it meanwhile. Attempts count as failures until
- * they have succeeded, as many can run at the same time.
- */
+/** Returns the stored hash if the password is right, as the user may change it meanwhile. */
 async function checkPassword(context: RequestContext, guesser: string, body: Body, account?: Account) {
-  context.passwordLimiter.check(guesser)
-  context.passwordLimiter.countFailure(guesser)
+  const { passwordLimiter } = context
+  passwordLimiter.check(guesser)
   const stored = account && userOf(account).password
-  if (!(await isPassword(text(body.password), stored))) return undefined
-  context.passwordLimiter.reset(guesser)
-  return stored
+  const isRight = await isPassword(text(body.password), stored)
+  // Again, as many attempts can run at the same time.
+  passwordLimiter.check(guesser)
+  if (isRight) passwordLimiter.reset(guesser)
+  else passwordLimiter.countFailure(guesser)
+  return isRight ? stored : undefined
 }
 
 async function hashNewPassword({ body }: { body: Body }): Promise<string> {
