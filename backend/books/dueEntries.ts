@@ -5,6 +5,7 @@ import { linkDividends } from './dividends/holdingDividends'
 import { dueInstalments } from './liabilities/repaymentPlans'
 import { remindUntil } from './messages/reminders'
 import { dueExecutions, executeWaiting } from './plans/executions'
+import { executePending } from './trades/pending'
 import { tryBooking } from './tryBooking'
 
 /** The date and the ledger's version for which everything due was booked. */
@@ -12,9 +13,11 @@ const settled = new WeakMap<Account, string>()
 
 /**
  * Books everything that fell due since the last request, and creates reminders. Called before each request. Books in
- * chronological order, as several plans may use the same money. Returns the number of due items.
+ * chronological order, as several plans may use the same money, and orders first, as their sales may pay for plans.
+ * Returns the number of due items.
  */
 export function bookDueEntries(account: Account): number {
+  executePending(account)
   const state = () => `${account.today} ${account.writes()} ${account.revision()}`
   if (settled.get(account) === state()) return 0
   tryBooking(account, 'dividends', () => {

@@ -3,7 +3,6 @@ import type { Endpoint, PathParams } from '../../src/api/endpoint'
 import type { Account } from '../accounts/account'
 import { readSession, requireOperator, signedInUser } from '../accounts/users'
 import { bookDueEntries } from '../books/dueEntries'
-import { executePending } from '../books/trades/pending'
 import { reportFault } from '../books/tryBooking'
 import type { Context } from '../context'
 import { fail } from '../input/apiError'
@@ -153,7 +152,6 @@ function requireBaseVersion(account: Account, baseVersion: string | undefined) {
 function bookDue(account: Account) {
   try {
     recordVisit(account)
-    executePending(account)
     bookDueEntries(account)
   } catch (error) {
     if (isDataFileError(error)) console.error('What is due could not be stored:', error)

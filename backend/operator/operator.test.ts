@@ -11,6 +11,7 @@ import type {
   TaskExecutionStatus,
   VersionDraft,
 } from '../../src/api/operator'
+import type { RecurringRecordPage } from '../../src/api/plans'
 import { expectConsole } from '../../tests/expectConsole'
 import { openAccounts } from '../accounts/openAccounts'
 import { operatorPhone } from '../accounts/users'
@@ -79,6 +80,27 @@ test('a task is queued, never runs twice at a time, and reports its result', asy
   expect(records[0]!.result_summary).toMatch(/检查 2 位用户，入账 [1-9]\d* 笔/)
   const on24 = '/admin/tasks/execution-history?page=1&page_size=10&start_date=2026-12-24&end_date=2026-12-24'
   expect(await data('GET', on24)).toMatchObject({ total: 1 })
+})
+
+test('a sale that waited for its price pays for a plan of the same day, also if a task books both', async () => {
+  openBackend({ sampleAccount: true, today: '2026-12-22' })
+  await signIn()
+  const { id: portfolio_id } = await ask<{ id: string }>('POST', '/portfolios/', { name: '家' })
+  const add = async (asset: object) =>
+    (await ask<{ id: string }>('POST', '/assets/', { portfolio_id, ...asset })).id
+  const linked_asset_id = await add({ is_custom: true, name: '活期', original_amount: 0 })
+  const asset_id = await add({ system_asset_id: 'a-980101-otc', quantity: 1000 })
+  const sale = { asset_id, direction: 'sell', nav_date: '2026-12-22', quantity: 900, fee: 0, linked_asset_id }
+  await ask('POST', '/pending-transactions/', sale)
+  const plan = { type: 'buy', amount: 500, frequency: 'daily', start_date: '2026-12-22', linked_asset_id }
+  await ask('POST', `/recurring-plans/?asset_id=${asset_id}`, plan)
+  await ask('GET', '/assets/')
+  await signIn(operatorPhone)
+  await ask('POST', '/admin/tasks/next_day/trigger')
+  await tasksEnd()
+  await signIn()
+  const { items } = await ask<RecurringRecordPage>('GET', '/recurring-plans/account-records')
+  expect(items.map(({ status }) => status)).toEqual(['pending', 'executed'])
 })
 
 test("a task goes on with the other users if one user's data can't be read", async () => {
