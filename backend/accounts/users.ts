@@ -1,4 +1,5 @@
 import { createHash, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { promisify } from 'node:util'
 import type { SignInResponse, UserProfile } from '../../src/api/account'
 import type { Notification } from '../../src/api/messages'
 import { momentOf } from '../books/messages/messages'
@@ -92,14 +93,11 @@ export const endOtherSessions = ({ store }: Context, account: Account, session: 
   store.removeOthers('tokens', account.id, session)
 
 /** Takes long on purpose. Other requests are handled meanwhile. */
-const derive = (password: string, salt: string) =>
-  new Promise<Buffer>((resolve, reject) =>
-    scrypt(password, salt, 64, (error, key) => (error ? reject(error) : resolve(key))),
-  )
+const derive = promisify<string, string, number, Buffer>(scrypt)
 
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16).toString('hex')
-  return `${salt}:${(await derive(password, salt)).toString('hex')}`
+  return `${salt}:${(await derive(password, salt, 64)).toString('hex')}`
 }
 
 const nobodysPassword = `${'0'.repeat(32)}:${'0'.repeat(128)}`
@@ -107,5 +105,5 @@ const nobodysPassword = `${'0'.repeat(32)}:${'0'.repeat(128)}`
 /** Also calculates a hash if there is no password, so that the response time doesn't reveal who has one. */
 export async function isPassword(password: string, storedHash = nobodysPassword): Promise<boolean> {
   const [salt = '', hash = ''] = storedHash.split(':')
-  return timingSafeEqual(await derive(password, salt), Buffer.from(hash, 'hex'))
+  return timingSafeEqual(await derive(password, salt, 64), Buffer.from(hash, 'hex'))
 }
