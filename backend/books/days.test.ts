@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Asset, InterestDetail, PrincipalChanges } from '../../src/api/assets'
 import type { CashAccount } from '../../src/api/cash'
+import { dayInChina } from '../../src/api/days'
 import type { HomeStats } from '../../src/api/home'
 import type { Portfolio } from '../../src/api/portfolios'
 import type { ProfitOverview } from '../../src/api/profit'
@@ -103,7 +104,7 @@ const payers = {
       balance: () => valueOf(card),
       async correct(shown: number) {
         const change = shown - (await valueOf(card))!
-        await record(card, { type: 'adjustment', date: '2026-03-07', original_amount: change })
+        await record(card, { type: 'adjustment', date: dayInChina(new Date()), original_amount: change })
       },
     }
   },
@@ -153,6 +154,27 @@ test.each(
   setDay('2026-03-10')
   expect(await payer.balance()).toBeCloseTo(amounts.left, -1)
   expect(await ask('GET', '/pending-transactions/')).toEqual([])
+})
+
+test.each(
+  Object.entries(payers).flatMap(([name, open]) => [
+    { name, open, when: 'after each one', corrected: { '2026-03-07': 4000, '2026-03-08': 3000 } },
+    { name, open, when: 'once their price is known', corrected: { '2026-03-10': 3000 } },
+  ]),
+)('two orders that the user completes are paid once if the $name is corrected $when', async (given) => {
+  const payer = await given.open(5000)
+  const fund = await addFund(1000)
+  const orders: { id: string }[] = []
+  for (const day of ['2026-03-07', '2026-03-08', '2026-03-10'] as const) {
+    setDay(day)
+    const order = { asset_id: fund.id, direction: 'buy', amount: 1000, nav_date: day, ...payer.source }
+    if (day !== '2026-03-10') orders.push(await ask('POST', '/pending-transactions/', order))
+    vi.setSystemTime(`${day}T20:00:00+08:00`)
+    const shown = (given.corrected as Partial<Record<string, number>>)[day]
+    if (shown) await payer.correct(shown)
+  }
+  for (const { id } of orders) await ask('PUT', `/pending-transactions/${id}`, { fee: 0 })
+  expect(await payer.balance()).toBeCloseTo(3000, -1)
 })
 
 test("calculates small deposits' interest to the cent, and keeps past interest after a correction", async () => {

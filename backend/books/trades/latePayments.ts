@@ -1,4 +1,4 @@
-import { dayInChina } from '../../../src/api/days'
+import { dayInChina, momentInChina } from '../../../src/api/days'
 import { round } from '../../../src/api/numbers'
 import type { Entry } from '../../schema/trades'
 import type { Book } from '../book'
@@ -19,22 +19,26 @@ export interface MoneyDates {
   arrives_on?: string
 }
 
-const isLate = ({ date, create_time }: Entry) => dayInChina(create_time!) > date
-
 /**
- * The corrections that may include the payment: those since the order was placed. If that time is unknown, only the
- * quantities stated on the day of the trade.
+ * The corrections that may include the payment, oldest first: those since the order was placed. If that time is
+ * unknown, only the quantities stated on the day of a trade that was recorded later.
  */
 export function correctionsSince(book: Book, payment: Entry, orderedAt: string | undefined): Entry[] {
+  const { type, date, create_time } = payment
   const isListed = Boolean(book.holding(payment.asset_id)?.system_asset_id)
+  const isLate = isListed && dayInChina(create_time!) > date
   // The proceeds of a sale arrive days later.
-  if (payment.type !== 'sell' || !isLate(payment) || !(orderedAt || isListed)) return []
-  const type = isListed ? 'calibration' : 'adjustment'
-  const since = orderedAt ? dayInChina(orderedAt) : payment.date
-  return book
-    .entries(payment.asset_id)
-    .filter((entry) => entry.type === type && entry.date >= since && entry.date <= payment.date)
-    .filter(({ create_time = '' }) => create_time > (orderedAt ?? ''))
+  if (type !== 'sell' || !(orderedAt || isLate)) return []
+  const since = orderedAt ?? momentInChina(date, '00:00').toISOString()
+  return (
+    book
+      .entries(payment.asset_id)
+      .filter((entry) => entry.date >= dayInChina(since) && entry.create_time! >= since)
+      // A quantity stated on a later day replaces those before it anyway.
+      .filter((entry) =>
+        isListed ? entry.type === 'calibration' && entry.date <= date : entry.type === 'adjustment',
+      )
+  )
 }
 
 /** What remains of a correction without the payment; undefined if it probably doesn't include it. */
@@ -53,14 +57,16 @@ function arriveAfterBaselines(book: Book, payment: Entry, arrivesOn: string): En
 /** The entries to store for a payment: the payment itself, and a correction that included it. */
 export function countedOnce(book: Book, payment: Entry, { ordered_at, arrives_on }: MoneyDates): Entry[] {
   if (arrives_on) return [arriveAfterBaselines(book, payment, arrives_on)]
-  const corrections = correctionsSince(book, payment, ordered_at)
-  const latest = corrections.at(-1)
-  if (!latest) return [payment]
   const payer = book.holding(payment.asset_id)!
-  // An order of a weekend gets the price of Monday, but was paid before.
-  if (payer.system_asset_id)
-    return bookBeforeBaselines(book, payer, [{ ...payment, date: latest.date }], corrections)
-  for (const correction of corrections.toReversed()) {
+  const corrections = correctionsSince(book, payment, ordered_at)
+  if (payer.system_asset_id) {
+    // An order of a weekend gets the price of Monday, but was paid before.
+    const booked = corrections.map((correction) =>
+      bookBeforeBaselines(book, payer, [{ ...payment, date: correction.date }], [correction]),
+    )
+    return booked.find((entries) => !entries.at(-1)!.may_be_in_opening) ?? booked.at(-1) ?? [payment]
+  }
+  for (const correction of corrections) {
     const original_amount = withoutPayment(correction.original_amount ?? 0, payment.original_amount ?? 0)
     if (original_amount === undefined) continue
     const amount = round((correction.amount ?? 0) + (payment.amount ?? 0), 2)
@@ -70,18 +76,14 @@ export function countedOnce(book: Book, payment: Entry, { ordered_at, arrives_on
 }
 
 /** Removes a purchase from the correction of a cash account that included it. */
-export function correctCash(book: CashBook, currency: string, trade: Entry, paid: number, orderedAt: string) {
-  if (!isLate(trade)) return
-  const corrections = book
-    .entries(currency)
-    .filter(({ entry_type }) => entry_type === 'adjust')
-    .filter(({ entry_date, create_time }) => entry_date <= trade.date && create_time! > orderedAt)
-  for (const correction of corrections.toReversed()) {
-    const { direction, amount } = correction
+export function correctCash(book: CashBook, currency: string, paid: number, orderedAt: string) {
+  for (const entry of book.entries(currency)) {
+    const { entry_type, create_time = '', direction, amount } = entry
+    if (entry_type !== 'adjust' || create_time < orderedAt) continue
     const rest = withoutPayment(direction === 'in' ? amount : -amount, paid)
     if (rest === undefined) continue
-    if (rest) book.saveEntry({ ...correction, direction: rest > 0 ? 'in' : 'out', amount: Math.abs(rest) })
-    else book.removeEntry(correction)
+    if (rest) book.saveEntry({ ...entry, direction: rest > 0 ? 'in' : 'out', amount: Math.abs(rest) })
+    else book.removeEntry(entry)
     return
   }
 }

@@ -94,9 +94,7 @@ export function convertPending(
   pending: StoredPending,
   complete_mode: StoredPendingRecord['complete_mode'],
 ): boolean {
-  // A user who completes the order has seen the cash account's new balance in the preview.
-  const ordered_at = complete_mode === 'manual' && pending.cash_account_id ? undefined : pending.create_time
-  const entry = bookOrder(account, { ...pending, ordered_at })
+  const entry = bookOrder(account, { ...pending, ordered_at: pending.create_time })
   if (!entry) return false
   account.remove('pending_transactions', pending.id)
   const { id, asset_id, direction, nav_date } = pending
