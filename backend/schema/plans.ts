@@ -22,6 +22,8 @@ export interface StoredExecution {
   type: RecurringPlanType
   invest_mode: RecurringPlanPayload['invest_mode']
   scheduled_date: string
+  /** Missing in old data. */
+  create_time?: string
   /** The plan's schedule at that time, e.g. 每月1号, as the user may change it before the price is published. */
   schedule?: string
   status: RecurringRecordStatus

@@ -31,6 +31,7 @@ function executionRecord(account: Account, execution: StoredExecution): Recurrin
     linked_asset_id: _linked,
     booked: _booked,
     schedule: _schedule,
+    create_time: _created,
     ...rest
   } = execution
   const status = statusOf(account, execution)

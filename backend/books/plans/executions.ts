@@ -23,6 +23,12 @@ import { nextExecution } from './schedule'
 /** The date of the transaction. If the execution was undone and is repeated, that of the deleted transaction. */
 export const bookingDay = ({ booked, scheduled_date }: StoredExecution) => booked?.date ?? scheduled_date
 
+/** When the payer was charged: on the scheduled day, but not before the plan existed. */
+function orderedAt({ create_time = '', scheduled_date }: StoredExecution): string {
+  const dayStart = momentInChina(scheduled_date, '00:00').toISOString()
+  return create_time > dayStart ? create_time : dayStart
+}
+
 /** Purchases and deposits. Their amount includes the fee. */
 export const isIncoming = (type: RecurringPlanType) => type === 'buy' || type === 'deposit'
 
@@ -88,7 +94,7 @@ function book(account: Account, execution: StoredExecution): Entry | undefined {
     linked_asset_id: null,
     cash_account_id: null,
     ...(funding as object),
-    ...(!execution.booked && { ordered_at: momentInChina(execution.scheduled_date, '00:00').toISOString() }),
+    ...(!execution.booked && { ordered_at: orderedAt(execution) }),
     ...(holding.is_hk_connect && { exchange_rate: execution.exchange_rate }),
   })
 }
@@ -158,6 +164,7 @@ function runOnce(account: Account, plan: StoredPlan, date: string) {
     type: plan.type,
     invest_mode: plan.invest_mode,
     scheduled_date: date,
+    create_time: account.clock.now().toISOString(),
     schedule: formatPlanSchedule(plan),
     status: 'pending',
     amount: amount === null ? null : Number(amount),

@@ -196,6 +196,16 @@ test.each([
   },
 )
 
+test('a purchase is paid if its payer was corrected that day, but before the plan was made', async () => {
+  const deposit = await addDeposit(5000)
+  const correction = { asset_id: deposit.id, type: 'adjustment', date: '2026-09-21', original_amount: -1000 }
+  await ask('POST', '/transactions/', correction)
+  vi.setSystemTime('2026-09-21T11:00:00+08:00')
+  await plan(await addFund(), { day_of_month: 21, linked_asset_id: deposit.id })
+  setDay('2026-09-22')
+  expect(await valueOf(deposit)).toBe(3000)
+})
+
 test('money that arrives on a day pays for the purchases of that day, even if their plans are older', async () => {
   const card = await addDeposit(0, '工资卡')
   const savings = await addDeposit(0, '零钱')
