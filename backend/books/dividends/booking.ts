@@ -9,7 +9,7 @@ import { recordEntry, type Funding } from '../trades/recording'
 import type { HoldingDividend } from './matching'
 
 export interface DividendBooking {
-  dividend: Pick<HoldingDividend, 'id' | 'holding' | 'exDate' | 'payDate'>
+  dividend: Pick<HoldingDividend, 'id' | 'holding' | 'exDate'>
   /** The existing or deleted transaction, which keeps its id and date. */
   before?: Entry
   mode: DividendMode
@@ -29,9 +29,8 @@ export interface DividendBooking {
 
 /** Records a dividend on its ex-dividend date, when the price dropped by its amount. */
 export function bookDividend(account: Account, booking: DividendBooking): Entry {
-  const { dividend, before, mode, due, received = due, shares, rate, remark, isAutomatic } = booking
-  const { holding, exDate, payDate } = dividend
-  const funding = { ...booking.funding, arrives_on: isAutomatic && payDate }
+  const { dividend, before, mode, due, received = due, shares, rate, remark, isAutomatic, funding } = booking
+  const { holding, exDate } = dividend
   const isCash = mode === 'cash'
   const money = isCash ? received : due
   const read = readEntry(account, {

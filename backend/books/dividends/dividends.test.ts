@@ -199,8 +199,17 @@ test.each([
   await ask('POST', `/assets/${money.id}/align`, { quantity: 8000 })
   setDay('2026-06-18')
   const [dividend] = await ledger()
-  const { quantity } = await get<Asset>(`/assets/${money.id}`)
-  expect(quantity! - (received ? dividend!.amount! : 0)).toBeCloseTo(8000, -1)
+  const added = async () => (await get<Asset>(`/assets/${money.id}`)).quantity! - 8000
+  expect(await added()).toBeCloseTo(received ? dividend!.amount! : 0, -1)
+  // It stays when the user corrects the dividend.
+  for (const change of [{ sub_type: 'reinvest', quantity: 9 }, { sub_type: 'cash' }])
+    await ask('PUT', `/transactions/${dividend!.id}`, change)
+  expect(await added()).toBeCloseTo(received ? dividend!.amount! : 0, -1)
+  const [record] = await records(bank.id)
+  const { record_id, ...figures } = record!
+  const more = { asset_id: bank.id, actual_amount: 500, sync_transaction: true, dividend_type: 'cash' }
+  await ask('PUT', `${dividends}/records/${record_id}`, { ...figures, ...more })
+  expect(await added()).toBeCloseTo(received ? 500 : 0, -1)
 })
 
 test('an automatically recorded dividend follows corrections of earlier trades, until the user corrects it', async () => {

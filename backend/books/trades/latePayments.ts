@@ -1,23 +1,17 @@
 import { dayInChina, momentInChina } from '../../../src/api/days'
 import { round } from '../../../src/api/numbers'
+import { dividendsBetween } from '../../market/prices'
 import type { Entry } from '../../schema/trades'
 import type { Book } from '../book'
 import type { CashBook } from '../cash/cashBook'
 import { isBaseline } from '../entryEffects'
+import { pricedInstrument } from '../holding'
 import { bookBeforeBaselines } from './baselines'
 
 /**
  * A fund order is booked when its price is known, but the payer was charged when it was placed. If the user has
  * corrected the payer's balance since, the new balance may already lack the money, which mustn't be taken twice.
  */
-
-/** When the money of an automatic entry moves, if not on the day of the trade. */
-export interface MoneyDates {
-  /** When an order was placed that has waited for its price. */
-  ordered_at?: string
-  /** When a dividend is paid, some days after its ex-dividend date. */
-  arrives_on?: string
-}
 
 /**
  * The corrections that may include the payment, oldest first: those since the order was placed. If that time is
@@ -47,18 +41,25 @@ function withoutPayment(change: number, paid: number): number | undefined {
   return Math.abs(rest) < Math.abs(change) ? rest : undefined
 }
 
-/** A quantity that was stated before the money arrived doesn't include it. */
-function arriveAfterBaselines(book: Book, payment: Entry, arrivesOn: string): Entry {
-  const isEarlier = (entry: Entry) => isBaseline(entry) && entry.date > payment.date && entry.date < arrivesOn
-  const { date } = book.entries(payment.asset_id).findLast(isEarlier) ?? payment
-  return { ...payment, date }
+/** A dividend is paid some days after its date. A quantity that was stated before that doesn't include it. */
+function arriveAfterBaselines(book: Book, { asset_id, date }: Entry, payment: Entry): Entry {
+  const instrument = pricedInstrument(book.holding(asset_id)!)
+  const { payDate = date } = (instrument && dividendsBetween(instrument, date, date)[0]) ?? {}
+  const isEarlier = (entry: Entry) => isBaseline(entry) && entry.date > date && entry.date < payDate
+  const baseline = book.entries(payment.asset_id).findLast(isEarlier)
+  return baseline ? { ...payment, date: baseline.date } : payment
 }
 
-/** The entries to store for a payment: the payment itself, and a correction that included it. */
-export function countedOnce(book: Book, payment: Entry, { ordered_at, arrives_on }: MoneyDates): Entry[] {
-  if (arrives_on) return [arriveAfterBaselines(book, payment, arrives_on)]
+/** The entries to store for the payment of a trade: the payment itself, and a correction that included it. */
+export function countedOnce(
+  book: Book,
+  trade: Entry,
+  payment: Entry,
+  orderedAt: string | undefined,
+): Entry[] {
+  if (trade.type === 'dividend') return [arriveAfterBaselines(book, trade, payment)]
   const payer = book.holding(payment.asset_id)!
-  const corrections = correctionsSince(book, payment, ordered_at)
+  const corrections = correctionsSince(book, payment, orderedAt)
   if (payer.system_asset_id) {
     // An order of a weekend gets the price of Monday, but was paid before.
     const booked = corrections.map((correction) =>

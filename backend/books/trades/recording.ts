@@ -10,7 +10,7 @@ import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
 import { valueHolding, type Valuation } from '../valuation'
 import { isPaidFor, movedMoney, settledIn } from './amounts'
-import { correctCash, countedOnce, type MoneyDates } from './latePayments'
+import { correctCash, countedOnce } from './latePayments'
 import { readPayer } from './payer'
 
 export const movesMoney = ({ type, sub_type }: Entry) => type !== 'adjustment' && sub_type !== 'reinvest'
@@ -47,9 +47,11 @@ export function refuseOversold(
   fail(422, isOversold(date) ? '卖出份额超过当时持有的份额' : '记上这笔后，之后卖出的份额会超过持有的份额')
 }
 
-export interface Funding extends MoneyDates {
+export interface Funding {
   linked_asset_id?: unknown
   cash_account_id?: unknown
+  /** When an order was placed that has waited for its price. */
+  ordered_at?: string
 }
 
 /**
@@ -78,7 +80,7 @@ export function withPayment(
     const former = payerId === before?.linked_asset_id ? account.book.holding(String(payerId)) : undefined
     const settled = former ? settledIn(holding, settlementCurrency(former)) : holding
     const counterpart = createCounterpart(account, settled, entry, payerId, account.newId())
-    saveAllChecked(account, countedOnce(account.book, counterpart, funding))
+    saveAllChecked(account, countedOnce(account.book, entry, counterpart, orderedAt))
     return {
       ...entry,
       linked_role: 'main',
