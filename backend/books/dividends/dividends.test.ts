@@ -304,7 +304,7 @@ test('restores a dividend to the asset that received it, also after Hong Kong Co
 test('keeps automatically recorded dividends if the units held then are no longer known', async () => {
   const { add, buy } = await open('2026-05-04')
   const preference = { dividend_mode: 'cash', dividend_auto_record: true }
-  const held = [await add('a-609101', 1000), await buy('a-609101', 1000)]
+  const held = [await add('a-609101', 1000), await buy('a-609101', 1000), await buy('a-609101', 1000)]
   for (const { id } of held) await ask('PUT', `/assets/${id}/dividend-preference`, preference)
   setDay('2026-08-03')
   const booked = async () => ({
@@ -312,11 +312,17 @@ test('keeps automatically recorded dividends if the units held then are no longe
     due: (await get<DividendAnalysis>(`${dividends}/`)).this_year_earned,
   })
   const before = await booked()
-  expect(before.entries).toHaveLength(2)
-  for (const asset of held) {
-    const opening = (await get<Transaction[]>(`/transactions/?asset_id=${asset.id}`)).at(-1)!
+  expect(before.entries).toHaveLength(3)
+  async function deleteOpening({ id }: Asset) {
+    const opening = (await get<Transaction[]>(`/transactions/?asset_id=${id}`)).at(-1)!
     await ask('DELETE', `/transactions/${opening.id}`)
     expect(await booked()).toEqual(before)
+  }
+  const corrected = held.pop()!
+  await ask('POST', `/assets/${corrected.id}/align`, { quantity: 900 })
+  await deleteOpening(corrected)
+  for (const asset of held) {
+    await deleteOpening(asset)
     await ask('POST', `/assets/${asset.id}/align`, { quantity: 1000 })
     await trade(asset, { type: 'buy', date: '2026-05-05', quantity: 1, original_amount: 10 })
     expect(await booked()).toEqual(before)

@@ -205,9 +205,10 @@ export function findOutdated(account: Account, entry: Entry): HoldingDividend | 
   const { book } = account
   const holding = requireHolding(account, entry.asset_id)
   const dividend = holdingDividends(account, holding).find((each) => each.entry?.id === entry.id)
-  // After trades have been deleted, the user may be about to enter them again.
   if (!dividend || dividend.isUncertain || hasEnteredFigures(dividend.record)) return undefined
-  if (!firstCount(book.entries(holding.id))) return undefined
+  // After trades have been deleted, the user may be about to enter them again.
+  const first = firstCount(book.entries(holding.id))
+  if (!first || (isBaseline(first) && first.date >= dividend.exDate)) return undefined
   if (!heldBefore(book.valuation(holding).steps, dividend.exDate)) return { ...dividend, quantity: 0 }
   return isSameMoney(dividend.due, statedMoney(holding, entry)) ? undefined : dividend
 }
