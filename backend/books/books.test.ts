@@ -372,6 +372,19 @@ test('deleting a holding returns the money it was paid with, unless the position
   expect(await ask('GET', `/assets/${deposit.id}`)).toMatchObject({ amount: 4840 })
 })
 
+test('deleting a holding returns no money to a fund whose quantity was corrected after the payment', async () => {
+  const added = { portfolio_id: holder.portfolio, system_asset_id: 'a-980501-otc', quantity: 5000 }
+  const { id } = await ask<Asset>('POST', '/assets/', added)
+  const bought = trade(holder.fund, { date: today, quantity: 100, original_amount: 150, linked_asset_id: id })
+  await ask('POST', '/transactions/', bought)
+  const moneyBack = () => ask('GET', `/cash/money-back?asset_id=${holder.fund.id}`)
+  expect(await moneyBack()).toEqual([{ currency: 'CNY', amount: 150 }])
+  await ask('POST', `/assets/${id}/align`, { quantity: 4840 })
+  expect(await moneyBack()).toEqual([])
+  await ask('DELETE', `/assets/${holder.fund.id}`)
+  expect(await ask('GET', `/assets/${id}`)).toMatchObject({ quantity: 4840 })
+})
+
 test('changes the cash account in the currency that paid, also after a switch to Hong Kong Connect', async () => {
   const [account] = await ask<{ id: string }[]>('GET', '/cash/accounts?ensure=true&currency=HKD')
   const added = { portfolio_id: holder.portfolio, system_asset_id: 'hk-09801', quantity: 100 }

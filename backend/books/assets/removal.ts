@@ -5,6 +5,7 @@ import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import { cashSettings } from '../cash/cash'
 import { settlementCurrency } from '../display'
+import { isBaseline } from '../entryEffects'
 import { groupBy } from '../groupBy'
 import { releaseCounterpart, removeMoney } from '../trades/editing'
 
@@ -29,9 +30,9 @@ export function moneyBack(account: Account, holdings: Holding[]): MoneyBack[] {
       const counterpart = book.entry(linked_transaction_id ?? '')
       const payer = book.holding(counterpart?.asset_id ?? '')
       if (!counterpart || !payer || holdings.includes(payer)) return moved
-      // A later calibration of the payment account already includes the payment, so its balance stays.
-      const { quantityBaselineDate: calibrated = '' } = book.valuation(payer)
-      if (counterpart.date < calibrated) return moved
+      // A later calibration of a money-market fund already includes the payment, so its balance stays.
+      const entries = payer.system_asset_id ? book.entries(payer.id) : []
+      if (entries.slice(entries.indexOf(counterpart)).some(isBaseline)) return moved
       const direction = counterpart.type === 'sell' ? 'out' : 'in'
       return [
         ...moved,
