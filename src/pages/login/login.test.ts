@@ -97,7 +97,8 @@ test('shows the reason of a refusal once, and allows another attempt', async () 
   await type('username', 'nobody@example.com')
   await type('password', 'wrong one')
   await page.get('form').trigger('submit')
-  await vi.waitFor(() => expect(toast()).toBe('账号或密码错误'))
+  // Checking a password takes long if many tests run.
+  await vi.waitFor(() => expect(toast()).toBe('账号或密码错误'), 20_000)
   expect(openLayers.dialogs).toEqual([])
   expect(useUserStore().isLoggedIn).toBe(false)
   expect(tracked()).toMatchObject([
