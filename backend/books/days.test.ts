@@ -160,6 +160,7 @@ test.each(
   Object.entries(payers).flatMap(([name, open]) => [
     { name, open, when: 'after each one', corrected: { '2026-03-07': 4000, '2026-03-08': 3000 } },
     { name, open, when: 'once their price is known', corrected: { '2026-03-10': 3000 } },
+    { name, open, when: 'then, also because of other income', corrected: { '2026-03-10': 5500 } },
   ]),
 )('two orders that the user completes are paid once if the $name is corrected $when', async (given) => {
   const payer = await given.open(5000)
@@ -173,8 +174,9 @@ test.each(
     const shown = (given.corrected as Partial<Record<string, number>>)[day]
     if (shown) await payer.correct(shown)
   }
+  const stated = await payer.balance()
   for (const { id } of orders) await ask('PUT', `/pending-transactions/${id}`, { fee: 0 })
-  expect(await payer.balance()).toBeCloseTo(3000, -1)
+  expect(await payer.balance()).toBeCloseTo(stated!, -1)
 })
 
 test("calculates small deposits' interest to the cent, and keeps past interest after a correction", async () => {

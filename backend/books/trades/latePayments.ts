@@ -35,10 +35,13 @@ export function correctionsSince(book: Book, payment: Entry, orderedAt: string |
   )
 }
 
-/** What remains of a correction without the payment; undefined if it probably doesn't include it. */
-function withoutPayment(change: number, paid: number): number | undefined {
+/**
+ * What remains of a correction without the payment; undefined if it probably doesn't include it. After the day of the
+ * trade, `isCharged`, it certainly does.
+ */
+function withoutPayment(change: number, paid: number, isCharged: boolean): number | undefined {
   const rest = round(change + paid, 2)
-  return Math.abs(rest) < Math.abs(change) ? rest : undefined
+  return isCharged || Math.abs(rest) < Math.abs(change) ? rest : undefined
 }
 
 /** A dividend is paid some days after its date. A quantity that was stated before that doesn't include it. */
@@ -68,7 +71,11 @@ export function countedOnce(
     return booked.find((entries) => !entries.at(-1)!.may_be_in_opening) ?? booked.at(-1) ?? [payment]
   }
   for (const correction of corrections) {
-    const original_amount = withoutPayment(correction.original_amount ?? 0, payment.original_amount ?? 0)
+    const original_amount = withoutPayment(
+      correction.original_amount ?? 0,
+      payment.original_amount ?? 0,
+      correction.date > payment.date,
+    )
     if (original_amount === undefined) continue
     const amount = round((correction.amount ?? 0) + (payment.amount ?? 0), 2)
     return [{ ...correction, original_amount, amount }, payment]
@@ -77,11 +84,11 @@ export function countedOnce(
 }
 
 /** Removes a purchase from the correction of a cash account that included it. */
-export function correctCash(book: CashBook, currency: string, paid: number, orderedAt: string) {
+export function correctCash(book: CashBook, currency: string, trade: Entry, paid: number, orderedAt: string) {
   for (const entry of book.entries(currency)) {
-    const { entry_type, create_time = '', direction, amount } = entry
+    const { entry_type, entry_date, create_time = '', direction, amount } = entry
     if (entry_type !== 'adjust' || create_time < orderedAt) continue
-    const rest = withoutPayment(direction === 'in' ? amount : -amount, paid)
+    const rest = withoutPayment(direction === 'in' ? amount : -amount, paid, entry_date > trade.date)
     if (rest === undefined) continue
     if (rest) book.saveEntry({ ...entry, direction: rest > 0 ? 'in' : 'out', amount: Math.abs(rest) })
     else book.removeEntry(entry)

@@ -93,7 +93,7 @@ export function withPayment(
   const cash = former ?? requireCashAccount(account, cashId, settlementCurrency(holding))
   const moved = movedMoney(settledIn(holding, cash.currency), entry)
   if (orderedAt && moved.direction === 'out')
-    correctCash(account.book.cash, cash.currency, moved.amount, orderedAt)
+    correctCash(account.book.cash, cash.currency, entry, moved.amount, orderedAt)
   bookCash(account, cash, {
     ...moved,
     entry_date: entry.date,
