@@ -179,6 +179,23 @@ test.each(
   expect(await payer.balance()).toBeCloseTo(stated!, -1)
 })
 
+test('a purchase is paid once if it is moved to the day on which its payer was corrected', async () => {
+  const payer = await payers['money-market fund'](5000)
+  const fund = await addFund(1000)
+  setDay('2026-03-03')
+  await payer.correct(4000)
+  setDay('2026-03-04')
+  const bought = { date: '2026-03-04', quantity: 800, original_amount: 1000, ...payer.source }
+  const { id } = (await record(fund, bought)) as { id: string }
+  for (const [date, left] of [
+    ['2026-03-03', 4000],
+    ['2026-03-04', 3000],
+  ] as const) {
+    await ask('PUT', `/transactions/${id}`, { date })
+    expect(await payer.balance()).toBeCloseTo(left, -1)
+  }
+})
+
 test("calculates small deposits' interest to the cent, and keeps past interest after a correction", async () => {
   setDay('2025-03-03')
   const terms = { interest_enabled: true, annual_rate: 0.015, interest_days_basis: 365 }

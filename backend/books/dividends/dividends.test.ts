@@ -202,8 +202,14 @@ test.each([
   const added = async () => (await get<Asset>(`/assets/${money.id}`)).quantity! - 8000
   expect(await added()).toBeCloseTo(received ? dividend!.amount! : 0, -1)
   // It stays when the user corrects the dividend.
-  for (const change of [{ sub_type: 'reinvest', quantity: 9 }, { sub_type: 'cash' }])
-    await ask('PUT', `/transactions/${dividend!.id}`, change)
+  const { id, date } = dividend!
+  const changes = [
+    { sub_type: 'reinvest', quantity: 9 },
+    { sub_type: 'cash' },
+    { date: '2026-06-17' },
+    { date },
+  ]
+  for (const change of changes) await ask('PUT', `/transactions/${id}`, change)
   expect(await added()).toBeCloseTo(received ? dividend!.amount! : 0, -1)
   const [record] = await records(bank.id)
   const { record_id, ...figures } = record!

@@ -13,8 +13,9 @@ import { requireHolding } from '../holding'
 import { removeMovement } from '../liabilities/liabilities'
 import type { Valuation } from '../valuation'
 import { movedMoney, settledIn, statedAmount } from './amounts'
+import { countedOnce } from './latePayments'
 import { readEntry } from './readEntry'
-import { createCounterpart, saveChecked, withPayment, type Funding } from './recording'
+import { createCounterpart, saveAllChecked, saveChecked, withPayment, type Funding } from './recording'
 
 /** The fields of an entry without a linked entry in another asset. */
 const unlinked = { linked_role: null, linked_asset_id: null, linked_transaction_id: null }
@@ -177,10 +178,10 @@ function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeo
       counterpart.id,
     )
     const { date, create_time } = counterpart
-    // The payment of a weekend's order may be older than the trade.
+    const payment = { ...changed, create_time, update_time: entry.update_time }
+    // The payment may have another date than the trade, e.g. for an order of a weekend.
     const isMoved = entry.date !== book.entry(entry.id)!.date
-    const times = { date: isMoved ? entry.date : date, create_time, update_time: entry.update_time }
-    saveChecked(account, { ...changed, ...times })
+    saveAllChecked(account, isMoved ? countedOnce(book, entry, payment) : [{ ...payment, date }])
   }
   for (const cash of book.cash.entriesOf(entry.id)) {
     const change = { ...movedMoney(settledIn(holding, cash.currency), entry), entry_date: entry.date }

@@ -17,7 +17,7 @@ import { bookBeforeBaselines } from './baselines'
  * The corrections that may include the payment, oldest first: those since the order was placed. If that time is
  * unknown, only the quantities stated on the day of a trade that was recorded later.
  */
-export function correctionsSince(book: Book, payment: Entry, orderedAt: string | undefined): Entry[] {
+export function correctionsSince(book: Book, payment: Entry, orderedAt?: string): Entry[] {
   const { type, date, create_time } = payment
   const isListed = Boolean(book.holding(payment.asset_id)?.system_asset_id)
   const isLate = isListed && dayInChina(create_time!) > date
@@ -54,12 +54,7 @@ function arriveAfterBaselines(book: Book, { asset_id, date }: Entry, payment: En
 }
 
 /** The entries to store for the payment of a trade: the payment itself, and a correction that included it. */
-export function countedOnce(
-  book: Book,
-  trade: Entry,
-  payment: Entry,
-  orderedAt: string | undefined,
-): Entry[] {
+export function countedOnce(book: Book, trade: Entry, payment: Entry, orderedAt?: string): Entry[] {
   if (trade.type === 'dividend') return [arriveAfterBaselines(book, trade, payment)]
   const payer = book.holding(payment.asset_id)!
   const corrections = correctionsSince(book, payment, orderedAt)
