@@ -60,10 +60,10 @@ export function countedOnce(book: Book, trade: Entry, payment: Entry, orderedAt?
   const corrections = correctionsSince(book, payment, orderedAt)
   if (payer.system_asset_id) {
     // An order of a weekend gets the price of Monday, but was paid before.
-    const booked = corrections.map((correction) =>
-      bookBeforeBaselines(book, payer, [{ ...payment, date: correction.date }], [correction]),
-    )
-    return booked.find((entries) => !entries.at(-1)!.may_be_in_opening) ?? booked.at(-1) ?? [payment]
+    const included = corrections
+      .map((one) => bookBeforeBaselines(book, payer, [{ ...payment, date: one.date }], [one]))
+      .find((entries) => !entries.at(-1)!.may_be_in_opening)
+    return included ?? bookBeforeBaselines(book, payer, [payment], corrections)
   }
   for (const correction of corrections) {
     const original_amount = withoutPayment(
