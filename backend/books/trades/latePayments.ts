@@ -60,10 +60,14 @@ export function countedOnce(book: Book, trade: Entry, payment: Entry, orderedAt?
   const corrections = correctionsSince(book, payment, orderedAt)
   if (payer.system_asset_id) {
     // An order of a weekend gets the price of Monday, but was paid before.
-    const included = corrections
-      .map((one) => bookBeforeBaselines(book, payer, [{ ...payment, date: one.date }], [one]))
-      .find((entries) => !entries.at(-1)!.may_be_in_opening)
-    return included ?? bookBeforeBaselines(book, payer, [payment], corrections)
+    for (const correction of corrections) {
+      const booked = bookBeforeBaselines(book, payer, [{ ...payment, date: correction.date }], [correction])
+      const paid = booked.at(-1)!
+      // Unlike an imported trade, the payment stays where it is when other trades of that day become known.
+      if (paid.create_time! < correction.create_time!)
+        return [...booked.slice(0, -1), { ...paid, may_be_in_opening: undefined }]
+    }
+    return bookBeforeBaselines(book, payer, [payment], corrections)
   }
   for (const correction of corrections) {
     const original_amount = withoutPayment(
