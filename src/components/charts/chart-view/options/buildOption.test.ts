@@ -289,17 +289,24 @@ describe('pies and rings', () => {
     chart.dispose()
   })
 
-  test('order the labels beside a ring like its slices', () => {
-    const data = [76.2, 14.5, 7.4, 1.9].map((value) => ({ name: '混合类', value }))
-    const chart = init(null, null, { renderer: 'svg', ssr: true, width: 340, height: 166 })
-    chart.setOption({ ...build('ring', { data }, {}, { ringLabelConfig: { showName: true } }) })
-    const labels = chart.renderToSVGString().matchAll(/translate\(\S+ (\S+)\)[^>]*>([\d.]+)%</g)
-    const fromTop = Array.from(labels, ([, y, percent]) => ({ y: Number(y), percent: Number(percent) }))
-    expect(fromTop.toSorted((a, b) => a.y - b.y).map(({ percent }) => percent)).toEqual([
-      1.9, 7.4, 14.5, 76.2,
-    ])
-    chart.dispose()
-  })
+  test.each([[[76.2, 14.5, 7.4, 1.9]], [[48, 20, 12, 8, 6, 4, 2]]])(
+    'order the labels on the left of a ring like its slices, without hiding any: %j',
+    (values) => {
+      const data = values.map((value) => ({ name: '混合类', value }))
+      const chart = init(null, null, { renderer: 'svg', ssr: true, width: 340, height: 166 })
+      chart.setOption({ ...build('ring', { data }, {}, { ringLabelConfig: { showName: true } }) })
+      const labels = chart.renderToSVGString().matchAll(/translate\((\S+) (\S+)\)[^>]*>([\d.]+)%</g)
+      const onLeft = Array.from(labels, ([, x, y, percent]) => ({
+        x: Number(x),
+        y: Number(y),
+        percent: Number(percent),
+      }))
+        .filter(({ x }) => x < 170)
+        .toSorted((a, b) => a.y - b.y)
+      expect(onLeft.map(({ percent }) => percent)).toEqual(values.slice(1).toReversed())
+      chart.dispose()
+    },
+  )
 
   test('keep the labels of many slices above the legend of a pie', () => {
     const data = Array.from({ length: 30 }, (_, index) => ({ name: '', value: index ? 60 - index : 500 }))

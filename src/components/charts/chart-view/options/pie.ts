@@ -15,6 +15,8 @@ interface LabelEntry extends Pick<TooltipEntry, 'percent' | 'data'> {
  * wide one would lie on its sector. Amounts wrap instead of being cut off.
  */
 const outsideLabel = { position: 'outer', alignTo: 'edge', edgeDistance: 0, overflow: 'break' }
+/** Slices below this angle get no label. */
+const minShowLabelAngle = 2
 const labelLine = { show: true, length: 8, length2: 6, smooth: true }
 const emphasisItem = { shadowBlur: 10, shadowOffsetX: 0, shadowColor: 'rgba(0, 0, 0, 0.2)' }
 
@@ -28,8 +30,15 @@ export function buildPie(
   if (!slices.length) return { ...settings, series: [] }
   // If all values are 0, draw no sectors: the library would draw equal ones.
   const hasShares = slices.some(({ value }) => Number(value) > 0)
-  const total = slices.reduce((sum, { value }) => sum + Math.max(0, Number(value)), 0)
-  const isNarrow = ({ value, share }: Slice) => (share ?? (Number(value) / total) * 100) < narrowSlice
+  // Negative values, e.g. an overdrawn account, reduce the total in the middle but get no sector.
+  const drawn = slices
+    .map(({ name, value, color, share }, index) => ({
+      name,
+      value,
+      share,
+      itemStyle: { color: color || paletteColor(index) },
+    }))
+    .filter(({ value }) => hasShares && !(Number(value) < 0))
   return {
     ...settings,
     ...(isRing ? ringCenter(slices, context) : {}),
@@ -40,19 +49,10 @@ export function buildPie(
         animation: false,
         avoidLabelOverlap: true,
         // Without labels for narrow slices, which would overlap; the legend names them.
-        minShowLabelAngle: 2,
+        minShowLabelAngle,
         labelLine,
         ...(isRing ? ringSeries(context) : pieSeries(context)),
-        // Negative values, e.g. an overdrawn account, reduce the total in the middle but get no sector.
-        data: slices
-          .map((slice, index) => ({
-            name: slice.name,
-            value: slice.value,
-            share: slice.share,
-            itemStyle: { color: slice.color || paletteColor(index) },
-            ...(isRing && isNarrow(slice) && { label: { textMargin: narrowLabelMargin(context) } }),
-          }))
-          .filter(({ value }) => hasShares && !(Number(value) < 0)),
+        data: isRing ? withLabelMargins(drawn, context) : drawn,
       },
     ],
   }
@@ -60,7 +60,7 @@ export function buildPie(
 
 function ringSeries(context: ChartContext): DrawnOption {
   const { axisLabel, secondaryLabel } = context.colors
-  const small = { fontSize: 10, color: axisLabel, lineHeight: 14 }
+  const small = { fontSize: 10, color: axisLabel, lineHeight: smallLine }
   return {
     radius: ['50%', '75%'],
     center: ['50%', '50%'],
@@ -79,14 +79,38 @@ function ringSeries(context: ChartContext): DrawnOption {
 
 /** The percentage below which a slice of a ring shows neither its name nor its amount. */
 const narrowSlice = 5
+/** The height of a line with a name or an amount. */
+const smallLine = 14
 
 /**
- * The library orders labels by their upper edges, so the lines of a narrow slice and its neighbour could cross. Raises
- * the edge of the shorter label to that of the others.
+ * The library orders the labels on each side by their upper edges, so the lines of a short and a tall label could cross.
+ * Moves the space that a tall label needs above its centre to the label above it, so that all edges are equally high.
  */
-function narrowLabelMargin({ ringLabelConfig: { showName, showAmount }, hideAssets }: ChartContext) {
-  const missingLines = [showName, showAmount && !hideAssets].filter(Boolean).length
-  return [1 + missingLines * 7, 0, 1, 0]
+function withLabelMargins<T extends Slice>(slices: T[], { ringLabelConfig, hideAssets }: ChartContext) {
+  const { showName, showAmount } = ringLabelConfig
+  const extraLines = [showName, showAmount && !hideAssets].filter(Boolean).length
+  const extraHeight = (extraLines * smallLine) / 2
+  const total = slices.reduce((sum, { value }) => sum + Number(value), 0)
+  const right: { isTall: boolean; margin: [number, number, number, number] }[] = []
+  const left: typeof right = []
+  let start = 0
+  const labelled = slices.map((slice) => {
+    const part = Number(slice.value) / total
+    const margin: [number, number, number, number] = [1, 0, 1, 0]
+    const isTall = (slice.share ?? part * 100) >= narrowSlice
+    if (part * 360 >= minShowLabelAngle) (start + part / 2 < 0.5 ? right : left).push({ isTall, margin })
+    start += part
+    return { ...slice, label: { textMargin: margin } }
+  })
+  for (const side of [right, left.reverse()]) {
+    side.forEach(({ isTall, margin }, index) => {
+      const above = side[index - 1]
+      if (!above || !isTall) return
+      margin[0] -= extraHeight
+      above.margin[2] += extraHeight
+    })
+  }
+  return labelled
 }
 
 function ringLabel({ name, value, ...part }: LabelEntry, context: ChartContext): string {
