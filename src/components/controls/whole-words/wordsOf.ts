@@ -9,7 +9,7 @@ const day = /-\d\d\s?$/
 const unit = /^\p{Script=Han}/u
 /** Investment terms that the browser's dictionary would split. */
 const terms = new Set(
-  '联接 纯债 大盘 中盘 港股 美股 A股 定投 再投 持仓 清仓 超配 市值 估值 年化 币种 到账 入账 补录 录入 补全 锚点 还款 房贷 保费 缴费 点击 拖动 勾选 置顶 截图 页面 供参考 交易日 交易日后 手动 收益率 计入 场外 除息 除息日'.split(
+  '买入 卖出 上传 跳转 联接 纯债 大盘 中盘 港股 美股 A股 定投 再投 持仓 清仓 超配 市值 估值 年化 币种 到账 入账 补录 录入 补全 锚点 还款 房贷 保费 缴费 点击 拖动 勾选 置顶 截图 页面 供参考 交易日 交易日后 手动 收益率 计入 场外 除息 除息日'.split(
     ' ',
   ),
 )
