@@ -248,11 +248,11 @@ export const getConfigurationContribution = get(
 )
 export const getConfigurationIndexDetail = get(
   '/analysis/configuration/index-detail',
-  record<IndexDetail>('constituents'),
+  record<IndexDetail>('constituents', { constituents: [], my_holdings: [] }),
   queryParams<{ index_code: string; index_id: string }>(),
 )
 export const getConfigurationFundHoldings = get(
   '/analysis/configuration/fund-holdings',
-  record<FundHoldings>('has_data'),
+  record<FundHoldings>('has_data', { holdings: [] }),
   queryParams<{ fund_code: string }>(),
 )

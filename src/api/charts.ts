@@ -194,7 +194,7 @@ export const matchScope = postQuery(
 )
 
 /** Returns the tag type whose tags are the categories of charts. */
-export const getChartCategory = get('/tags/chart-category', record<TagType>('values'))
+export const getChartCategory = get('/tags/chart-category', record<TagType>('values', { values: [] }))
 type CategoryDraft = Required<Pick<TagValue, 'value' | 'color' | 'order'>>
 export const createCategory = post(
   '/tags/values',

@@ -33,7 +33,7 @@ export type Defaults<Data> = Data extends readonly (infer Item)[]
     ? { readonly [Name in keyof Data]?: Defaults<Data[Name]> }
     : Data
 
-/** A response that is an object. `member` names a field that it always contains. */
+/** A response that is an object. `member` names a field that it contains; only one with a default may be missing. */
 export const record = <Data extends object>(
   member?: keyof Data & string,
   defaults?: Defaults<Data>,

@@ -110,7 +110,10 @@ export const getFeedbackUpload = postQuery(
 )
 /** All feedback of the user, newest first. */
 export const getFeedbackList = get('/feedback/', list<FeedbackListItem>('items'))
-export const getFeedbackDetail = get('/feedback/:id', record<FeedbackThread>('id'))
+export const getFeedbackDetail = get(
+  '/feedback/:id',
+  record<FeedbackThread>('id', { images: [], replies: [] }),
+)
 export const replyFeedback = post(
   '/feedback/:id/reply',
   enveloped(noContent),
@@ -133,7 +136,10 @@ export const getAdminFeedbackList = get(
     last_reply_type?: 'user'
   }>(),
 )
-export const getAdminFeedbackDetail = get('/feedback/admin/:id', enveloped(record<OperatorThread>('id')))
+export const getAdminFeedbackDetail = get(
+  '/feedback/admin/:id',
+  enveloped(record<OperatorThread>('id', { images: [], replies: [] })),
+)
 export const updateFeedbackStatus = patch(
   '/feedback/admin/:id/status',
   enveloped(noContent),

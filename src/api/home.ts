@@ -184,7 +184,10 @@ export const getHomeTrend = get(
   record<HomeTrendResponse>(),
   queryParams<{ time_range: TimeRange }>(),
 )
-export const getActiveSurvey = get('/surveys/active', record<{ survey: Survey | null }>('survey'))
+export const getActiveSurvey = get(
+  '/surveys/active',
+  record<{ survey: Survey | null }>('survey', { survey: null }),
+)
 export const dismissSurvey = post('/surveys/:id/dismiss', noContent)
 export const answerSurvey = post('/surveys/:id/responses', noContent, jsonBody<SurveyResponse>())
 export const getConfigurationSummary = get(

@@ -142,17 +142,17 @@ export const deletePlan = remove('/recurring-plans/:id', noContent)
 
 export const getAccountPlans = get(
   '/recurring-plans/account-plans',
-  record<{ items: RecurringPlan[]; total: number }>('items'),
+  record<{ items: RecurringPlan[]; total: number }>('items', { items: [] }),
   queryParams<Omit<RecordParams, 'portfolio_id'>>(),
 )
 export const getAccountPlanRecords = get(
   '/recurring-plans/account-records',
-  record<RecurringRecordPage>('items'),
+  record<RecurringRecordPage>('items', { items: [] }),
   queryParams<RecordParams>(),
 )
 export const getPlanRecords = get(
   '/recurring-plans/records',
-  record<RecurringRecordPage>('items'),
+  record<RecurringRecordPage>('items', { items: [] }),
   queryParams<RecordParams & { plan_id?: string; transaction_id?: string; asset_id?: string }>(),
 )
 export const correctPlanRecord = post(

@@ -101,12 +101,12 @@ interface OfYear extends OfPortfolio {
 
 export const getProfitOverview = get(
   '/analysis/profit/overview',
-  record<ProfitOverview>('latest_date'),
+  record<ProfitOverview>('latest_date', { maintained_assets: 0, total_assets: 0, fx_pnl_by_currency: null }),
   queryParams<OfPortfolio>(),
 )
 export const getProfitTrend = get(
   '/analysis/profit/trend',
-  record<ProfitTrend>('latest_date'),
+  record<ProfitTrend>('latest_date', { categories: [], series: [], display_series: [] }),
   queryParams<OfPortfolio & { range: TimeRange; metric: ProfitMetric }>(),
 )
 export const getProfitCalendar = get(

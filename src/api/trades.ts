@@ -361,7 +361,7 @@ export const createPendingTransaction = post(
 )
 export const getPendingRecords = get(
   '/pending-transactions/records',
-  record<{ items: PendingTransactionRecord[]; total: number }>('items'),
+  record<{ items: PendingTransactionRecord[]; total: number }>('items', { items: [] }),
   queryParams<PageParams & { portfolio_id?: string }>(),
 )
 export const getPendingTransaction = get('/pending-transactions/:id', record<PendingTransaction>('id'))

@@ -22,6 +22,7 @@ interface Debts {
   due: { date: string } | null
 }
 const getDebts = get('/debts', record<Debts>('total', { items: [{ parts: [] }], due: null }))
+const getWinners = get('/winners', record<{ items: string[] }>('items', { items: [] }))
 const save = post('/funds/', record<Fund>('id'), jsonBody<{ name: string }, { from?: string }>())
 const confirm = post('/confirm', noContent)
 const publish = post('/admin/versions', enveloped(noContent))
@@ -64,6 +65,8 @@ test.each<[string, () => Promise<unknown>, unknown, unknown]>([
     { total: 0 },
     { total: 0, items: [], due: null },
   ],
+  ['a record that omits its only list', () => call(getWinners), {}, { items: [] }],
+  ['a record in an envelope that omits its only list', () => call(getWinners), sealedIn({}), { items: [] }],
   ['a list', () => call(getFunds), [fund], [fund]],
   ['an empty list in an envelope', () => call(getFunds), sealedIn([]), []],
   ['a list below its name', () => call(getCharts), sealedIn({ list: [fund] }), [fund]],
@@ -99,6 +102,7 @@ test.each<[string, () => Promise<unknown>, unknown, string]>([
     { code: 40001, message: '已停用' },
     '已停用',
   ],
+  ['a refusal with data', () => call(getWinners), { code: 40301, message: '没有权限', data: {} }, '没有权限'],
   [
     'a refused write',
     () => call(save, { body: { name: 'x' } }),

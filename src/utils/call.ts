@@ -125,13 +125,22 @@ function unwrapResponse(mark: ResponseShape, body: unknown, isWrite: boolean, se
   const envelope = isObject(body) && !Array.isArray(body) && 'data' in body ? body : undefined
   const isSealed = mark.enveloped || typeof envelope?.code === 'number'
   const [content, other] = isSealed ? [envelope?.data, body] : [body, envelope?.data]
-  const matched = matchResponse(mark, content) ?? matchResponse(mark, other)
-  if (matched !== undefined) return withDefaults(matched, mark.defaults)
   const isRefused = typeof code === 'number' && code !== 0
+  const matched =
+    matchResponse(mark, content) ??
+    matchResponse(mark, other) ??
+    (isRefused ? undefined : matchWithoutMember(mark, body))
+  if (matched !== undefined) return withDefaults(matched, mark.defaults)
   if (!isRefused && mark.optional && isEmpty(content)) return null
   // The write succeeded, only its response is unexpected. An error would make the user save the entry again.
   if (!isRefused && isWrite) return mark.kind && content
   throw failed(refusal, sent)
+}
+
+/** Returns a record that omits even its member, e.g. a list that is empty. */
+function matchWithoutMember({ member, ...mark }: ResponseShape, body: unknown): unknown {
+  if (!member || !isObject(mark.defaults) || !(member in mark.defaults)) return undefined
+  return matchResponse(mark, isObject(body) && 'data' in body ? body.data : body)
 }
 
 /** Fills in fields that the backend omitted. */
