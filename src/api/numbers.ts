@@ -9,6 +9,9 @@ export function round(value: number, decimals: number): number {
   return (Math.sign(value) * Math.round(scaled + lacking)) / scale || 0
 }
 
+/** Whether two figures are equal to the cent. */
+export const isClose = (one: number, other: number): boolean => Math.abs(one - other) < 0.005
+
 /** Larger amounts are typing errors. */
 export const maxFigure = 1e13
 

@@ -1,5 +1,5 @@
 import { oldestFirst, toDate, toDay } from '../../../src/api/days'
-import { round, sum } from '../../../src/api/numbers'
+import { isClose, round, sum } from '../../../src/api/numbers'
 import type {
   BatchConflict,
   DuplicateHit,
@@ -128,8 +128,6 @@ function amountsOf({ original_amount, amount, gross_amount, settlement_currency 
   const scale = settlement_currency === 'CNY' && amount ? own / amount : 1
   return gross_amount ? [own, gross_amount * scale] : [own]
 }
-
-const isClose = (one: number, other: number) => Math.abs(one - other) < 0.005
 
 const hasSameAmount = (one: Entry, other: Entry) =>
   amountsOf(one).some((amount) => amountsOf(other).some((otherAmount) => isClose(amount, otherAmount)))

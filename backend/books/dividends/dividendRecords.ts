@@ -1,6 +1,6 @@
 import { newestFirst, toDay } from '../../../src/api/days'
 import type { DividendRecord, DividendRecordCreated } from '../../../src/api/dividends'
-import { round } from '../../../src/api/numbers'
+import { isClose, round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { oneOf, readDate, readNumber, readText, type Body } from '../../input/body'
@@ -69,8 +69,6 @@ function rowOf(account: Account, dividend: HoldingDividend): DividendRecord {
 }
 
 type Received = Pick<DividendRecord, 'actual_amount' | 'actual_currency'>
-
-const isClose = (one: number, other: number) => Math.abs(one - other) < 0.005
 
 /** The amount received, as typed, unless the transaction contains another one. Empty if no tax was deducted. */
 function receivedAmounts(account: Account, dividend: HoldingDividend, entry: Entry | undefined): Received {

@@ -1,5 +1,5 @@
 import { oldestFirst, shiftDays } from '../../../src/api/days'
-import { round } from '../../../src/api/numbers'
+import { isClose, round } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { exchangeRate } from '../../market/currencies'
 import { dividendsBetween, type DividendEvent } from '../../market/prices'
@@ -230,7 +230,7 @@ function withStatedAmount({
   if (!entry.gross_amount && entry.sub_type !== 'reinvest' && !isUncertain) return {}
   const stated = statedMoney(holding, entry)
   if (!stated.own) return {}
-  const isSame = Math.abs(stated.own - due.own) < 0.005
+  const isSame = isClose(stated.own, due.own)
   return { due: stated, quantity: isSame || !perUnit ? quantity : unitsPaid(stated.own, perUnit) }
 }
 

@@ -1,5 +1,5 @@
 import { daysBetween } from '../../../src/api/days'
-import { round } from '../../../src/api/numbers'
+import { isClose, round } from '../../../src/api/numbers'
 import { maxDeletedAtOnce, type BatchDeleted } from '../../../src/api/trades'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
@@ -43,7 +43,7 @@ function unchangedMoney(
   const sent = own in body ? Number(body[own]) : (inOwn ?? 0)
   const isSameInCny =
     rate && body.settlement_currency === 'CNY' && round(sent * rate, 2) === round(inCny ?? 0, 2)
-  if (cny in body || !(Math.abs(sent - (inOwn ?? 0)) < 0.005 || isSameInCny)) return {}
+  if (cny in body || !(isClose(sent, inOwn ?? 0) || isSameInCny)) return {}
   return { [own]: inOwn, [cny]: inCny }
 }
 
@@ -55,7 +55,7 @@ function unchangedMoney(
 function notedGross(holding: Holding, before: Entry, { gross_amount: typed, original_amount }: Entry) {
   const { gross_amount, settlement_currency, exchange_rate: rate } = before
   const wasConnect = settlement_currency === 'CNY'
-  const isAsShown = Math.abs((typed ?? 0) - statedAmount(holding, before)) < 0.005
+  const isAsShown = isClose(typed ?? 0, statedAmount(holding, before))
   const isGrossUnknown =
     before.sub_type === 'cash' && !gross_amount && original_amount === before.original_amount
   if (isGrossUnknown && isAsShown) return gross_amount

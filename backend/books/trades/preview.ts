@@ -1,4 +1,4 @@
-import { round } from '../../../src/api/numbers'
+import { isClose, round } from '../../../src/api/numbers'
 import type { SameDayDuplicate, TransactionPreviewResult } from '../../../src/api/trades'
 import type { Account } from '../../accounts/account'
 import { readDate, readNumber, type Body } from '../../input/body'
@@ -103,13 +103,12 @@ export function findDuplicate(account: Account, query: Body): SameDayDuplicate |
   const amount = readNumber(query.amount, '金额')
   const quantity = readNumber(query.quantity, '份额')
   if (!amount && !quantity) return null
-  const close = (one: number, other: number) => Math.abs(one - other) < 0.005
   const duplicate = book.entries(holding.id).find((entry) => {
     if (entry.date !== date || entry.type !== query.direction || entry.id === query.other_than) return false
     if (entry.linked_role === 'counterpart') return false
     if (query.sub_type && entry.sub_type !== query.sub_type) return false
-    if (amount && !close(statedAmount(holding, entry), amount)) return false
-    return !quantity || !entry.quantity || close(entry.quantity, quantity)
+    if (amount && !isClose(statedAmount(holding, entry), amount)) return false
+    return !quantity || !entry.quantity || isClose(entry.quantity, quantity)
   })
   if (!duplicate) return null
   return {
