@@ -25,6 +25,7 @@ export function mergeAccounts({ store }: Context, account: Account, other: Accou
   // First book the due entries of both accounts, e.g. of plans, and send their notifications.
   for (const each of [account, other]) bookDueEntries(each)
   const paidBefore = new Set([account, other].flatMap(paidFromCash))
+  // Maps the id of each merged document to that of the remaining one.
   const ownIds = new Map([
     ...mergeCashAccounts(account, other),
     ...mergeOwnFunds(account, other),
@@ -79,13 +80,14 @@ function mergeCashAccounts(account: Account, other: Account): Map<string, string
   for (const otherCash of other.list('cash_accounts')) {
     const ownCash = account.list('cash_accounts').find(({ currency }) => currency === otherCash.currency)
     if (!ownCash) continue
-    const latest = ownCash.interest_terms ? ownCash : otherCash
-    const interest_terms = latest.interest_terms && [
+    // The account whose interest rate applies from now on.
+    const leading = ownCash.interest_terms ? ownCash : otherCash
+    const interest_terms = leading.interest_terms && [
       ...jointTerms([account, other], ownCash.currency),
-      { ...latest.interest_terms.at(-1)!, since: account.today },
+      { ...leading.interest_terms.at(-1)!, since: account.today },
     ]
     account.put('cash_accounts', ownCash.id, {
-      ...latest,
+      ...leading,
       id: ownCash.id,
       enabled: ownCash.enabled || otherCash.enabled,
       interest_terms,
@@ -97,7 +99,7 @@ function mergeCashAccounts(account: Account, other: Account): Map<string, string
 
 /**
  * Merges funds that both users have imported: the next import updates the price of only one fund with the same code.
- * Returns the removed ids like `mergeCashAccounts`.
+ * Returns ids like `mergeCashAccounts`.
  */
 function mergeOwnFunds(account: Account, other: Account): Map<string, string> {
   const ownIds = new Map<string, string>()
@@ -111,7 +113,7 @@ function mergeOwnFunds(account: Account, other: Account): Map<string, string> {
   return ownIds
 }
 
-/** Merges types of tags with the same name and scope, and equal tags in them. Returns the removed ids likewise. */
+/** Merges types of tags with the same name and scope, and equal tags in them. Returns ids like `mergeCashAccounts`. */
 function mergeTags(account: Account, other: Account): Map<string, string> {
   const ownIds = new Map<string, string>()
   const keyOf = ({ name, scope }: TagType) => [name, ...[scope ?? []].flat().sort()].join()

@@ -12,7 +12,7 @@ export interface StoredCashAccount {
   interest_terms?: InterestTerm[]
 }
 
-interface InterestTerm {
+export interface InterestTerm {
   since: string
   /** 0 for no interest. */
   annual_rate: number

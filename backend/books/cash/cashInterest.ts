@@ -4,14 +4,12 @@ import { sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
 import { oneOf, readNumber, type Body } from '../../input/body'
-import type { StoredCashAccount } from '../../schema/cash'
+import type { InterestTerm } from '../../schema/cash'
 import { groupBy } from '../groupBy'
 import { daysOfYear, inCents } from '../interest'
 import { findCashAccount } from './cash'
 
-type Terms = NonNullable<StoredCashAccount['interest_terms']>
-
-const termsOf = ({ book }: Account, currency: string): Terms =>
+const termsOf = ({ book }: Account, currency: string): InterestTerm[] =>
   book.cash.accounts().find((cash) => cash.currency === currency)?.interest_terms ?? []
 
 /**
@@ -19,7 +17,7 @@ const termsOf = ({ book }: Account, currency: string): Terms =>
  * separate ones did. An overdrawn account doesn't count: a small joint balance would get an absurd rate, which would
  * stay when the user corrects the entries.
  */
-export function jointTerms(accounts: Account[], currency: string): Terms {
+export function jointTerms(accounts: Account[], currency: string): InterestTerm[] {
   const parts = accounts.map((account) => ({
     terms: termsOf(account, currency),
     days: account.book.cash.days(currency),
@@ -30,15 +28,15 @@ export function jointTerms(accounts: Account[], currency: string): Terms {
   ])
   const dates = [...new Set(changes)].filter((date) => date < accounts[0]!.today).sort()
   return dates.map((since) => {
-    const balances = parts.map(({ days }) =>
-      Math.max(0, days.findLast(({ date }) => date <= since)?.balance ?? 0),
-    )
-    const earned = parts.map(({ terms }, index) => {
+    let total = 0
+    let interest = 0
+    for (const { terms, days } of parts) {
+      const balance = Math.max(0, days.findLast(({ date }) => date <= since)?.balance ?? 0)
       const { annual_rate = 0, days_basis = 365 } = terms.findLast((term) => term.since <= since) ?? {}
-      return (balances[index]! * annual_rate) / daysOfYear(days_basis, since)
-    })
-    const [balance, interest] = [balances, earned].map((each) => each.reduce((one, other) => one + other, 0))
-    return { since, annual_rate: balance! > 0 ? (interest! * 365) / balance! : 0, days_basis: 365 }
+      total += balance
+      interest += (balance * annual_rate) / daysOfYear(days_basis, since)
+    }
+    return { since, annual_rate: total > 0 ? (interest * 365) / total : 0, days_basis: 365 }
   })
 }
 
