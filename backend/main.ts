@@ -86,7 +86,7 @@ function shutDown() {
 process.on('SIGINT', shutDown)
 process.on('SIGTERM', shutDown)
 
-// Whoever ends `npm start` ends only the shell in which npm runs the backend. Then the backend gets another parent.
+// Ending `npm start` only ends the shell in which npm runs the backend. The backend then gets another parent process.
 const parent = process.ppid
 const endWithShell = () => process.ppid !== parent && shutDown()
 if (process.env.npm_lifecycle_event === 'start') setInterval(endWithShell, 500).unref()

@@ -74,7 +74,7 @@ function readPages(account: UserRepository): Pages {
 }
 
 /**
- * Reads the data again after a failed write, and keeps the figures of the holdings that it didn't concern: their
+ * Reads the data again after a failed write, but keeps the figures of the holdings that it didn't concern: their
  * documents are still the same objects. Prices of own funds depend on several holdings, so their figures aren't kept.
  */
 function readPagesAgain(account: UserRepository, former: Pages): Pages {
@@ -82,8 +82,7 @@ function readPagesAgain(account: UserRepository, former: Pages): Pages {
   if (former.day !== pages.day) return pages
   const entriesIn = ({ entries }: Pages, id: string) => [...(entries.get(id)?.values() ?? [])]
   const isSame = (id: string) => {
-    const holding = pages.holdings.get(id)
-    if (!holding || holding !== former.holdings.get(id)) return false
+    if (pages.holdings.get(id) !== former.holdings.get(id)) return false
     const before = entriesIn(former, id)
     const entries = entriesIn(pages, id)
     return entries.length === before.length && entries.every((entry, index) => entry === before[index])

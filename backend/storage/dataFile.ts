@@ -5,8 +5,8 @@ import { dirname } from 'node:path'
 /** How long to wait for another program that uses the file, in milliseconds. */
 export const patience = 1000
 
-/** The format of the data. A version of Velmora that changes it, so that earlier ones can't read it, increases this. */
-const format = 1
+/** The version of the data format. Increase it if earlier versions of Velmora can't read the changed data. */
+const formatVersion = 1
 
 const newerMessage = (file: string) =>
   `${file} was written by a newer version of Velmora. Use that version, or set DATA_FILE to another file.`
@@ -15,10 +15,10 @@ const newerMessage = (file: string) =>
 export function openDataFile(file: string, schema: string): Database.Database {
   return explained(file, () => {
     const database = openDatabase(file)
-    // Not with `database.pragma`: its statements are freed by garbage collection, which crashes the process if the
-    // module was compiled with Node.js 24.19 or later.
+    // Don't use `database.pragma`: its statements are freed by garbage collection, which crashes the process if the
+    // module was compiled with Node.js 24.19 or later. `exec` returns no rows, so a function reads the stored version.
     database.function('refuse_newer', (stored) => {
-      if (Number(stored) > format) throw new Error(newerMessage(file))
+      if (Number(stored) > formatVersion) throw new Error(newerMessage(file))
       return null
     })
     database.exec('SELECT refuse_newer(user_version) FROM pragma_user_version')
@@ -27,7 +27,7 @@ export function openDataFile(file: string, schema: string): Database.Database {
     // Otherwise, deleted data could still be read from the file.
     database.exec('PRAGMA secure_delete = ON')
     // Writes something, so that a read-only file is detected now.
-    database.exec(`PRAGMA user_version = ${format}`)
+    database.exec(`PRAGMA user_version = ${formatVersion}`)
     database.exec(schema)
     return database
   })

@@ -29,8 +29,8 @@ export interface Store {
   /** Commits all writes in `work`, or none if it throws. Transactions can be nested. */
   transaction<T>(work: () => T): T
   /**
-   * Incremented when writes of this owner are rolled back, or any owner is removed: clear caches that are built from
-   * the owner's documents.
+   * Incremented when writes of this owner are rolled back, or any owner is removed, as this one may have taken over the
+   * documents. Clear caches that are built from the owner's documents then.
    */
   revision(owner: string): number
   /** Incremented by every write, including removals. */
@@ -104,13 +104,13 @@ export function openStore(file: string): Store {
   const lists = new Map<string, Map<string, unknown>>()
   const cachedList = (collection: string, owner: string) => lists.get(`${collection} ${owner}`)
 
-  /** How to undo the writes of the running transaction in `lists`, if it fails. */
+  /** Functions that undo the running transaction's writes in `lists` if it fails. */
   const undoSteps: { owner: string; undo: () => void }[] = []
   function noteWrite(owner: string, undo: () => void) {
     writes += 1
     if (database.inTransaction) undoSteps.push({ owner, undo })
   }
-  /** Forgets the lists whose key contains `part`: those of a collection, of an owner, or one of both. */
+  /** Removes the cached lists whose key contains `part`: a collection, an owner or both, with the space between. */
   function forgetLists(part: string, owner: string) {
     const forget = () => {
       for (const key of lists.keys()) if (key.includes(part)) lists.delete(key)
@@ -118,7 +118,7 @@ export function openStore(file: string): Store {
     forget()
     noteWrite(owner, forget)
   }
-  /** Undoes the latest writes first, as several may concern the same document. */
+  /** Undoes the writes since `start`. The latest come first, as several may concern the same document. */
   function undoFrom(start: number) {
     for (const { owner, undo } of undoSteps.splice(start).reverse()) {
       undo()
@@ -175,16 +175,17 @@ export function openStore(file: string): Store {
       const before = cached?.get(id)
       cached?.set(id, deepFreeze(JSON.parse(text)))
       noteWrite(owner, () => {
+        // If the list wasn't cached before, it may have been read since.
         if (!cached) lists.delete(`${collection} ${owner}`)
         else if (before === undefined) cachedList(collection, owner)?.delete(id)
-        // A copy, so that what was calculated from the document meanwhile isn't mistaken for current.
+        // A copy, as figures that were calculated during the transaction may be cached for the same object.
         else cachedList(collection, owner)?.set(id, deepFreeze(structuredClone(before)))
       })
     },
     remove(collection, owner, id) {
       const removed = deleteOne.run(collection, owner, id).changes > 0
       cachedList(collection, owner)?.delete(id)
-      // The document returns to its position only if the list is read again.
+      // The list must be read again, so that the document returns to its position.
       if (removed) noteWrite(owner, () => lists.delete(`${collection} ${owner}`))
       return removed
     },
