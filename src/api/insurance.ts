@@ -32,10 +32,13 @@ export const premiumInterval: Record<PremiumFrequency, number> = {
   single: 12,
 }
 
+/** A frequency that only a newer service knows counts as yearly. */
+export const premiumMonths = (frequency: PremiumFrequency): number => premiumInterval[frequency] ?? 12
+
 /** The total number of premiums; null while the payment years are unknown. */
 export function periodsOf(frequency: PremiumFrequency, years: number | null | undefined): number | null {
   if (frequency === 'single') return 1
-  return years ? years * (12 / (premiumInterval[frequency] ?? 12)) : null
+  return years ? years * (12 / premiumMonths(frequency)) : null
 }
 
 export type PolicyCurrency = 'CNY' | 'USD' | 'HKD'

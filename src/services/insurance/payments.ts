@@ -1,6 +1,6 @@
 import { daysBetween, shiftMonths } from '@/api/days'
 import {
-  premiumInterval,
+  premiumMonths,
   type CashFlowDirection,
   type CashFlowType,
   type InsurancePolicy,
@@ -72,7 +72,7 @@ export function appendBackfillRow(
   today = '',
 ): PastPremium[] {
   const last = rows.at(-1)
-  const interval = premiumInterval[policy.premium_frequency ?? 'yearly'] ?? 12
+  const interval = premiumMonths(policy.premium_frequency ?? 'yearly')
   return [
     ...rows,
     {
@@ -103,7 +103,7 @@ export function findSamePayments(
   { premium_frequency, next_payment_date: due }: InsurancePolicy,
   recorded: PolicyCashFlow[],
 ): string[] {
-  const half = (premiumInterval[premium_frequency] ?? 12) * 15
+  const half = premiumMonths(premium_frequency) * 15
   const settled = days.filter((day) => !due || daysBetween(day, due) >= half)
   const paid = recorded.filter(isPremium).map(({ flow_date }) => flow_date)
   return [...new Set(paid)].filter(

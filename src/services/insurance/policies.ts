@@ -93,6 +93,10 @@ export function coveragePeriod(policy: Partial<PolicyPayload>): string {
   return start ? `${start} 起` : '未填'
 }
 
+/** The label depends on the frequency: a monthly premium isn't an annual one. */
+export const premiumLabel = ({ premium_frequency }: Pick<Partial<PolicyPayload>, 'premium_frequency'>) =>
+  premiumWords[premium_frequency ?? 'yearly']?.label ?? '每期保费'
+
 /** The premium per payment with its frequency, for lists. */
 export function premiumText({ premium_amount, premium_frequency, currency }: Partial<PolicyPayload>): string {
   if (premium_amount === null || premium_amount === undefined) return '—'

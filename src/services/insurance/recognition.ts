@@ -9,7 +9,7 @@ import { call } from '@/utils/call'
 import { formatMoney } from '@/utils/format'
 import { readNumber } from '@/utils/numberInput'
 import { randomId } from '@/utils/randomId'
-import { coverageText, policyTypeLabel, premiumText, premiumWords } from './policies'
+import { coverageText, policyTypeLabel, premiumLabel, premiumText, premiumWords } from './policies'
 
 /** A policy read from pictures, before it is imported. */
 export interface RecognizedPolicy {
@@ -89,10 +89,6 @@ export function recognizedLines({ draft, insured }: RecognizedPolicy): Recognize
       : []),
   ]
 }
-
-/** The label depends on the frequency: a monthly premium isn't an annual one. */
-export const premiumLabel = ({ premium_frequency }: Partial<PolicyPayload>) =>
-  premiumWords[premium_frequency ?? 'yearly']?.label ?? '每期保费'
 
 const needed = ['subjects', 'premium', 'coverage']
 export const needsCompletion = (policy: RecognizedPolicy): boolean =>
