@@ -271,22 +271,22 @@ export interface DividendExchangeRate {
   source_text?: string
 }
 
-const someEvents = [{ sub_holdings: [] }] as const
+const eventDefaults = [{ sub_holdings: [] }] as const
 export const getDividendBrief = get(
   '/analysis/dividends/brief',
   record<DividendBrief>('events', {
     has_data: true,
-    events: someEvents,
-    unrecorded: someEvents,
+    events: eventDefaults,
+    unrecorded: eventDefaults,
     unrecorded_count: 0,
-    upcoming: someEvents,
-    recent: someEvents,
+    upcoming: eventDefaults,
+    recent: eventDefaults,
   }),
 )
 export const getDividendAnalysis = get(
   '/analysis/dividends/',
   record<DividendAnalysis>('total_earned', {
-    timeline: someEvents,
+    timeline: eventDefaults,
     asset_ranking: [{ sub_holdings: [] }],
   }),
 )
@@ -297,7 +297,7 @@ export const getDividendCalendar = get(
 )
 export const getDividendTimeline = get(
   '/analysis/dividends/timeline',
-  record<DividendTimelinePage>('items', { items: someEvents }),
+  record<DividendTimelinePage>('items', { items: eventDefaults }),
   queryParams<{ page: number; page_size: number; year?: number }>(),
 )
 export const getDividendForecast = get(

@@ -26,7 +26,10 @@ export interface ResponseShape<Data = unknown> {
   readonly type?: Data
 }
 
-/** The values of fields that the backend may omit. For a list: the defaults of its items, in an array. */
+/**
+ * The values of fields that the backend may omit. A list in it stands for an empty list, and may contain the defaults
+ * of each item: with `{ items: [{ tags: [] }] }`, there is always a list of items, each with a list of tags.
+ */
 export type Defaults<Data> = Data extends readonly (infer Item)[]
   ? readonly [Defaults<Item>?]
   : Data extends object

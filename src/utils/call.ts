@@ -151,7 +151,7 @@ function withDefaults(value: unknown, defaults: unknown): unknown {
   }
   if (!isObject(defaults)) return value ?? defaults
   const given = isObject(value) ? value : {}
-  const filled = Object.entries(defaults).map(([name, its]) => [name, withDefaults(given[name], its)])
+  const filled = Object.entries(defaults).map(([name, each]) => [name, withDefaults(given[name], each)])
   return { ...given, ...Object.fromEntries(filled) }
 }
 

@@ -74,14 +74,14 @@ export function dividendEntry(event: DividendEvent, currency: string, share?: Di
   }
 }
 
-/** The holding that received a dividend. The backend may name it in other ways; empty if it doesn't. */
-export const holdingOf = (dividend: { asset_id?: string; assetId?: string; id?: string }): string =>
+/** The id of the holding that received a dividend, which the backend may send in another field. Empty if unknown. */
+export const holdingIdOf = (dividend: { asset_id?: string; assetId?: string; id?: string }): string =>
   dividend.asset_id || dividend.assetId || dividend.id || ''
 
-/** The part that a button next to the whole dividend records. */
+/** The part of a dividend that only one holding received. The backend may omit it. */
 export const onlyShare = (event: DividendEvent): DividendShare =>
   event.sub_holdings[0] ?? {
-    asset_id: holdingOf(event),
+    asset_id: holdingIdOf(event),
     portfolio_name: '',
     quantity: event.quantity,
     earned: event.amount,
@@ -90,21 +90,21 @@ export const onlyShare = (event: DividendEvent): DividendShare =>
     has_recorded: false,
   }
 
-/**
- * The query for the page that records a dividend. The amount is in the currency in which the holding is settled, or in
- * CNY if the backend doesn't convert it.
- */
+/** In the currency in which the holding is settled, or in CNY if the backend doesn't convert it. */
+export const settledAmount = ({ settled_earned, earned }: DividendShare): number => settled_earned ?? earned
+
+/** The query for the page that records a dividend. */
 export const dividendRecordQuery = (
   { ex_date, cash_div_tax }: DividendEvent,
-  { dividend_id, settled_earned, earned, quantity, ...share }: DividendShare,
+  share: DividendShare,
 ): Record<string, string> => ({
-  assetId: holdingOf(share),
+  assetId: holdingIdOf(share),
   type: 'dividend',
-  ...(dividend_id && { dividendId: dividend_id }),
+  ...(share.dividend_id && { dividendId: share.dividend_id }),
   date: ex_date,
-  amount: String(settled_earned ?? earned),
+  amount: String(settledAmount(share)),
   cashDivTax: String(cash_div_tax),
-  quantity: String(quantity),
+  quantity: String(share.quantity),
 })
 
 export const demoDividends = (events: (typeof demoData)['homeStats']['dividend_events']): DividendEvent[] =>

@@ -1,5 +1,6 @@
 import { daysBetween } from '@/api/days'
 import type { DividendEvent, DividendShare } from '@/api/dividends'
+import { settledAmount } from './dividendEvents'
 
 /** Up to this relative difference between their amounts, a typed dividend is probably the due one. */
 const maxDifference = 0.5
@@ -17,7 +18,7 @@ export function likelyDividend(
       daysBetween(typed.date, ex_date) <= 10 && daysBetween(pay_date || ex_date, typed.date) <= 20
     const share = sub_holdings.find(({ asset_id }) => asset_id === typed.asset_id)
     if (!isNear || !share || (is_manual && share.has_recorded)) return []
-    const difference = Math.abs(typed.amount / (share.settled_earned ?? share.earned) - 1)
+    const difference = Math.abs(typed.amount / settledAmount(share) - 1)
     return difference < maxDifference ? { ex_date, share, difference } : []
   })
   const missing = candidates.filter(({ share }) => !share.has_recorded)

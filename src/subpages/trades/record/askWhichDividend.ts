@@ -1,6 +1,7 @@
 import { getDividendBrief } from '@/api/dividends'
 import { showActionSheet } from '@/platform/dialogs'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
+import { settledAmount } from '@/services/dividends/dividendEvents'
 import { likelyDividend } from '@/services/dividends/likelyDividend'
 import { amountOf, type RecordForm } from '@/services/trades/recordForm'
 import { call } from '@/utils/call'
@@ -22,7 +23,7 @@ export async function askWhichDividend(
   if (!likely) return draft
   const { ex_date, share } = likely
   if (!share.has_recorded) return { ...draft, dividendId: share.dividend_id }
-  const money = mask(formatMoney(share.settled_earned ?? share.earned, getAssetDisplayCurrency(draft.asset)))
+  const money = mask(formatMoney(settledAmount(share), getAssetDisplayCurrency(draft.asset)))
   const choice = await showActionSheet(
     ['就是那一笔，不再记录', '是另一笔分红'],
     `${ex_date} 有一笔 ${money} 的分红已经记过账`,
