@@ -504,7 +504,7 @@ test.skipIf(process.platform === 'win32')(
     const env = { ...process.env, npm_lifecycle_event: 'start', PORT, DATA_FILE: ':memory:' }
     const shell = spawn('node --import tsx backend/main.ts && true', { shell: true, env })
     let printed = ''
-    // Ends when no process can write to it any more.
+    // The loop ends when the backend has ended, too, as that could still print.
     for await (const text of shell.stdout) {
       printed += String(text)
       if (printed.includes(`http://127.0.0.1:${PORT}`)) shell.kill()

@@ -95,7 +95,7 @@ test("a purchase is paid with the proceeds of the same day's sale, even if it wa
   expect(await ask('GET', '/pending-transactions/')).toEqual([])
 })
 
-/** An account that pays for orders. */
+/** Accounts that pay for orders. `correct` enters the balance that the bank or platform shows. */
 const payers = {
   async card(balance: number) {
     const card = await addCustom({ original_amount: balance })

@@ -57,6 +57,7 @@ test('replaced documents keep their order, belong to one owner, and a failed tra
 test('lists equal the file after any mix of writes and failed transactions', () => {
   const store = openStore(':memory:')
   let seed = 1
+  /** A pseudo-random number, the same in every run. */
   const below = (limit: number) => (seed = (seed * 48_271) % 2_147_483_647) % limit
   const check = (owner: string) =>
     expect(store.list('goals', owner)).toEqual(store.all(owner).map(({ doc }) => doc))
@@ -89,10 +90,12 @@ test('lists equal the file after any mix of writes and failed transactions', () 
 })
 
 test('a full disk also undoes the surrounding transaction, in the file and in memory', () => {
+  // The store doesn't give access to its database, whose size is limited below.
   const opened = vi.spyOn(Database.prototype, 'exec')
   const store = openStore(join(folder, 'full.db'))
   const database = opened.mock.contexts[0] as Database.Database
   opened.mockRestore()
+  /** In memory and in the file. */
   const both = () => [store.list('goals', 'ann'), store.all('ann')]
   expect(both()).toEqual([[], []])
   let meanwhile: unknown

@@ -75,9 +75,9 @@ test('an opening quantity includes only the trades of its day that lead to it', 
 })
 
 test.each([
-  ['includes a purchase of its day', 1500],
-  ['is from before a purchase of its day', 1000],
-])('a corrected quantity that %s leads to the same holding once that is imported', (_, quantity) => {
+  ['includes it', 1500],
+  ['is from before it', 1000],
+])('an imported purchase counts once if the quantity that was corrected that day %s', (_, quantity) => {
   const yesterday = {
     portfolio_id: 'p',
     system_asset_id: 'a-980101-otc',
