@@ -1,7 +1,7 @@
 import { readFile, storeFile } from './files'
 import type { PhoneHost, PickedFile } from './host'
 
-/** What a native app provides. It passes and receives files themselves, as references exist only in this app. */
+/** What a native app provides. It passes and receives files, not the references of `files.ts`, which it can't read. */
 export interface NativePhone extends Omit<PhoneHost, 'choosePictures' | 'chooseFile' | 'openFile'> {
   choosePictures(...options: Parameters<PhoneHost['choosePictures']>): Promise<File[]>
   chooseFile(...options: Parameters<PhoneHost['chooseFile']>): Promise<File>
