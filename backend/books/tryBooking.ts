@@ -1,7 +1,7 @@
 import type { Account } from '../accounts/account'
 import { isDataFileError } from '../storage/dataFile'
 
-/** The faults of each account that were logged. */
+/** The records of each account whose faults were logged. */
 const logged = new WeakMap<Account, Set<string>>()
 
 /** Logs a fault in a user's data. Only once, as everything due is tried again after each change. */
@@ -12,8 +12,8 @@ export function reportFault(account: Account, record: string, error: unknown): v
 }
 
 /**
- * Books something due, completely or not at all. Returns false if that fails, e.g. because its holding is missing, as
- * the user's other entries and requests mustn't fail with it. `record` is the collection and the id.
+ * Books something due, completely or not at all. If that fails, e.g. because a holding is missing, it returns false, so
+ * that the user's other entries and requests still work. `record` names it in the log, usually by collection and id.
  */
 export function tryBooking(account: Account, record: string, book: () => void): boolean {
   try {

@@ -75,12 +75,8 @@ export const tags = [
       }
     })
     const namesById = new Map(saved.map(({ id, value }) => [id, value]))
-    const newNames = new Map(
-      type.values.flatMap(({ id, value }) => {
-        const newName = namesById.get(id)
-        return newName === undefined ? [] : [[value, newName] as const]
-      }),
-    )
+    const remaining = type.values.filter((tag) => namesById.has(tag.id))
+    const newNames = new Map(remaining.map((tag) => [tag.value, namesById.get(tag.id)!]))
     renameTargets(account, id, newNames)
     save(account, { ...type, values: saved })
   }),

@@ -29,7 +29,7 @@ export function historyDays({ book }: Account, holding: Holding): HistoryDay[] {
     [`${name}_original`]: money?.own ?? null,
   })
   const days = [...book.days(holding)]
-  // As in the trends of several holdings, earlier trades that don't explain the opening quantity have no total profit.
+  // The profit before the opening baseline is unknown if earlier trades don't explain its quantity.
   const { unexplainedUntil = '' } = book.valuation(holding)
   const isAfterEnd = (index: number) =>
     index > 0 && !days[index]!.quantity && !days[index - 1]!.quantity && !days[index]!.daily

@@ -16,7 +16,8 @@ const maxDays = 366
 /** The days on which a recurring plan would have run. A day without trading is replaced by the next trading day. */
 function executionDays(market: Calendar, body: Body, from: string, to: string): string[] {
   const frequency = oneOf(body.frequency, ['daily', 'weekly', 'biweekly', 'monthly'], '频率')
-  const wantedWeekday = readInteger(body.day_of_week, '执行日', 1, 7) ?? 1
+  // Requests contain 7 for Sunday.
+  const wantedWeekday = (readInteger(body.day_of_week, '执行日', 1, 7) ?? 1) % 7
   const monthDay = readInteger(body.day_of_month, '执行日', 1, 31) ?? 1
   const days = new Set<string>()
   let weeks = 0
@@ -26,7 +27,7 @@ function executionDays(market: Calendar, body: Body, from: string, to: string): 
         ? isTradingDay(market, day)
         : frequency === 'monthly'
           ? Number(toDate(day).slice(8)) === monthDay
-          : weekday(day) === wantedWeekday % 7 && (frequency === 'weekly' || weeks++ % 2 === 0)
+          : weekday(day) === wantedWeekday && (frequency === 'weekly' || weeks++ % 2 === 0)
     if (!isDue) continue
     const traded = isTradingDay(market, day) ? day : tradingDayAfter(market, day)
     if (traded <= toDay(to)) days.add(toDate(traded))

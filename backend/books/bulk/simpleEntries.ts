@@ -242,8 +242,8 @@ export function entryToCompare(holding: Holding, item: Body): Entry | undefined 
 }
 
 /**
- * Whether an entry is probably the same trade, although its amount or quantity differs by less than 5 %: users often
- * forget the fee or, if all trades of a day have one price, round it.
+ * Whether an entry is probably the same trade, although its amount or quantity differs by less than 5 %, as users often
+ * forget the fee. If the asset has only one price per day, a different price is ignored, as users often round it.
  */
 function isSimilar(recorded: Entry, entry: Entry, hasOnePrice: boolean): boolean {
   const isNear = (wanted: number | null | undefined, stored: number | null | undefined) =>

@@ -34,8 +34,8 @@ export function dueDividends(account: Account) {
   return book.holdings().flatMap((holding) => {
     const { dividend_auto_record, dividends_settled_until: settled } = holding
     if (!dividend_auto_record) return []
-    // Former versions stored no start date: start now.
     const record = `assets ${holding.id}`
+    // Former versions stored no start date: start now.
     if (!settled) return [{ date: today, record, book: () => enableAutomaticBooking(account, holding) }]
     const instrument = settled < today && pricedInstrument(holding)
     if (!instrument) return []

@@ -323,8 +323,8 @@ export function linkDividends(account: Account): void {
     const dividends = entries.some(isUnlinked) ? holdingDividends(account, holding) : []
     for (const { id, entry } of dividends) {
       if (!entry || !isUnlinked(entry)) continue
-      // Without a dividend, or if only the amount of an unrecorded one doesn't fit, keep the transaction unlinked: once
-      // all trades are recorded, its dividend may appear or fit.
+      // An unmatched transaction stays unlinked while no dividend is near its date, or one that has no transaction: it
+      // may match once all trades are recorded.
       const near = dividends.filter((each) => each.id !== entry.id && isNear(entry, each))
       const isKnown = id !== entry.id || (near.length > 0 && near.every((each) => each.entry))
       if (isKnown) book.saveEntry({ ...entry, dividend_id: id })

@@ -68,12 +68,12 @@ const confirmedRate = (account: Account, execution: StoredExecution): number =>
 /** Newest first. */
 export function executionPage(account: Account, params: Record<string, unknown>): RecurringRecordPage {
   const { status = 'all', type = 'all', portfolio_id } = params
-  const isIn = (holding: Holding | undefined) =>
+  const isInPortfolio = (holding: Holding | undefined) =>
     holding !== undefined && (!portfolio_id || holding.portfolio_id === portfolio_id)
   const matches = (execution: StoredExecution) =>
     (status === 'all' || statusOf(account, execution) === status) &&
     (type === 'all' || execution.type === type) &&
-    isIn(account.book.holding(execution.asset_id)) &&
+    isInPortfolio(account.book.holding(execution.asset_id)) &&
     (['plan_id', 'transaction_id', 'asset_id'] as const).every(
       (key) => !params[key] || execution[key] === params[key],
     )

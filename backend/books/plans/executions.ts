@@ -111,7 +111,7 @@ function attempt(account: Account, execution: StoredExecution): StoredExecution 
     const entry = account.transaction(() => book(account, execution))
     if (!entry) return { ...execution, status: 'pending' }
     // A redone transaction keeps its position among those of the day, and so does the linked one in its payment
-    // account, unless it was placed before a correction.
+    // account, unless its time was changed to put it before a correction.
     const { create_time } = execution.booked ?? {}
     const payment = account.book.entry(entry.linked_transaction_id ?? '')
     if (create_time) account.book.saveEntry({ ...entry, create_time })
