@@ -12,7 +12,7 @@ import type { TaskRunner } from '../operator/taskRunner'
 import { isDataFileError } from '../storage/dataFile'
 import { withIdempotencyKey } from './idempotency'
 
-/** The body has known names, but unvalidated values. An array is in the field `list`. */
+/** The body with the names that the app sends, but unvalidated values. If it is an array, it is in the field `list`. */
 type ReceivedBody<Sent> = Sent extends unknown[] ? { list?: unknown } : { [Name in keyof Sent]?: unknown }
 
 /**

@@ -70,10 +70,10 @@ export const account = [
   }),
   serveAnyone(
     signInWithPassword,
-    ({ body, prepared: proven }, context) => {
+    ({ body, prepared: checkedHash }, context) => {
       const { kind, text: identity } = readIdentity(body.identity)
       const existing = findByIdentity(context, kind, identity)
-      if (!existing || !proven || proven !== userOf(existing).password) fail(401, '账号或密码错误')
+      if (!existing || !checkedHash || checkedHash !== userOf(existing).password) fail(401, '账号或密码错误')
       return signIn(existing, false, context.phone)
     },
     ({ body }, context) => {
@@ -138,8 +138,8 @@ export const account = [
       userOf(account).password === undefined
         ? undefined
         : checkPassword(context, guesserOf(context, account), body, account),
-    ({ account, body, prepared: proven }, context) => {
-      proveForDeletion(account, body, proven, context)
+    ({ account, body, prepared: checkedHash }, context) => {
+      proveForDeletion(account, body, checkedHash, context)
       context.store.removeAll(account.id)
     },
   ),
@@ -209,13 +209,13 @@ async function hashNewPassword({ body }: { body: Body }): Promise<string> {
   return hashPassword(password)
 }
 
-function savePassword(account: Account, body: Body, password: string, context: RequestContext): void {
+function savePassword(account: Account, body: Body, hash: string, context: RequestContext): void {
   const user = userOf(account)
   const { kind, text: identity } = readIdentity(body.identity)
   if (user[kind] !== identity) fail(400, '请使用已绑定的手机号或邮箱')
   const receiver = receiverOf(context, identity)
   context.codes.redeem(receiver, 'bind', text(body.code), 400)
-  account.put('users', user.id, { ...user, password })
+  account.put('users', user.id, { ...user, password: hash })
   for (const guesser of [identity, receiver.guesser]) context.passwordLimiter.reset(guesser)
   signOutElsewhere(account, context)
 }
@@ -253,11 +253,11 @@ function guesserOf(context: RequestContext, account: Account): string {
 function proveForDeletion(
   account: Account,
   body: Body,
-  proven: string | undefined,
+  checkedHash: string | undefined,
   context: RequestContext,
 ): void {
   const { phone, email, password } = userOf(account)
-  if (password !== proven) fail(400, '密码错误')
+  if (password !== checkedHash) fail(400, '密码错误')
   if (password === undefined && (phone || email))
     context.codes.redeem(receiverOf(context, phone || email), 'delete_account', text(body.code), 400)
 }
