@@ -190,7 +190,10 @@ function receiverOf(context: RequestContext, value: unknown): Receiver {
   return { text, guesser: isOwn ? `${text} ${context.phone}` : text }
 }
 
-/** Returns the stored hash if the password is right, as the user may change it meanwhile. */
+/**
+ * Returns the stored hash if the password is right. Compare it with the current one later, as the user may change the
+ * password meanwhile.
+ */
 async function checkPassword(context: RequestContext, guesser: string, body: Body, account?: Account) {
   const { passwordLimiter } = context
   passwordLimiter.check(guesser)

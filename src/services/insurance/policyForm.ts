@@ -175,7 +175,10 @@ export function policyChanges(
   return Object.fromEntries(Object.entries(buildPolicyPayload(form, isLocked)).filter(isChanged))
 }
 
-/** Missing are periods that the backend counts, the value of a policy without one, and the source. */
+/**
+ * Contains all fields that the form can change, but the paid periods and the cash value only if the user can enter
+ * them.
+ */
 type SentPolicy = Partial<PolicyPayload> &
   Omit<PolicyPayload, 'paid_periods' | 'cash_value' | 'cash_value_date' | 'counts_in_total' | 'source'>
 

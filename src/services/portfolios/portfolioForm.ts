@@ -85,6 +85,7 @@ export function chosenAvatar(form: PortfolioForm): { icon: string; text: string 
   }
 }
 
+/** Contains all fields that the form can change, but the goal only if there is one to set or to clear. */
 type SentPortfolio = PortfolioPayload &
   Required<Omit<PortfolioPayload, 'goal_amount' | 'goal_currency' | 'goal_clear'>>
 

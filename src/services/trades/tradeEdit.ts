@@ -96,8 +96,8 @@ export function editedAmount(edit: TradeEdit): number {
   return (isCashDividend(edit) && numberOrZero(edit.received)) || numberOrZero(edit.amount)
 }
 
-/** What the form can't change, or what follows from the other fields. */
-type Kept =
+/** The fields that the form can't change, or that the backend calculates from others. */
+type UnsentField =
   | 'asset_id'
   | 'portfolio_id'
   | 'type'
@@ -108,9 +108,9 @@ type Kept =
   | 'original_currency'
   | 'exchange_rate'
 
-/** Adjustments have no figures to change. */
+/** Contains all fields that the form can change. Those of an adjustment include neither quantity nor amount. */
 type TradeChange = Partial<TransactionPayload> &
-  Omit<TransactionPayload, Kept | 'quantity' | 'original_amount'>
+  Omit<TransactionPayload, UnsentField | 'quantity' | 'original_amount'>
 
 /**
  * The changes to send, in the holding's currency. For Hong Kong Connect, amounts are typed in CNY and converted with

@@ -58,6 +58,9 @@ export function buildPie(
   }
 }
 
+/** The height of the lines with name and amount in the labels of a ring. */
+const smallLine = 14
+
 function ringSeries(context: ChartContext): DrawnOption {
   const { axisLabel, secondaryLabel } = context.colors
   const small = { fontSize: 10, color: axisLabel, lineHeight: smallLine }
@@ -79,8 +82,6 @@ function ringSeries(context: ChartContext): DrawnOption {
 
 /** The percentage below which a slice of a ring shows neither its name nor its amount. */
 const narrowSlice = 5
-/** The height of a line with a name or an amount. */
-const smallLine = 14
 
 /**
  * The library orders the labels on each side by their upper edges, so the lines of a short and a tall label could cross.
