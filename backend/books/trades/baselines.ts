@@ -6,32 +6,36 @@ import { isBaseline, isOpeningBaseline, isReached } from '../entryEffects'
 import { valueHolding } from '../valuation'
 
 /**
- * A quantity that the user stated may already include trades of the same day, e.g. if a statement is imported
- * afterwards. If the trades lead to about that quantity, they are booked before it, and the others of the day after it.
- * They stay marked, so that this is decided again when older trades are imported. A trade that was recorded on its own,
- * not in a batch, came afterwards. Returns the entries to be stored: recorded ones that are moved, then the added ones.
+ * Places added trades before a baseline of the same day if its quantity already includes them, e.g. if the user imports
+ * a statement after adding the holding, and the others after it. All stay marked, as older trades that are imported
+ * later may change which ones it includes. Trades that weren't added in a batch always come after it. Returns the
+ * entries to store: recorded ones that are moved, then the added ones.
  */
 export function bookBeforeBaselines(
   book: Book,
   holding: Holding,
   added: Entry[],
-  entries = book.entries(holding.id),
+  baselines = book.entries(holding.id).filter(isBaseline),
 ): Entry[] {
   if (!holding.system_asset_id) return added
-  const baselines = entries.filter((entry) => isBaseline(entry) && entry.create_time)
-  const days = new Set(baselines.map(({ date }) => date))
+  const stated = baselines.filter(({ create_time }) => create_time)
+  const days = new Set(stated.map(({ date }) => date))
   const marked = added.map((entry) =>
     days.has(entry.date) ? { ...entry, may_be_in_opening: true as const } : entry,
   )
   const recorded = book.entries(holding.id)
   const unchanged = new Set(recorded)
-  return baselines
+  return stated
     .reduce((all, baseline) => bookBefore(holding, baseline, all), [...recorded, ...marked])
     .filter((entry) => !unchanged.has(entry))
 }
 
 const inOrder = oldestFirst(({ date, create_time = '' }: Entry) => `${date} ${create_time}`)
 
+/**
+ * Compares the stated quantity with those after none, one, two ... of the day's trades. The trades that lead to the
+ * nearest one are placed before the baseline.
+ */
 function bookBefore(holding: Holding, baseline: Entry, entries: Entry[]): Entry[] {
   const { date, quantity: stated } = baseline
   const isBefore = (entry: Entry) => inOrder(entry, baseline) < 0

@@ -13,7 +13,7 @@ import { requireHolding } from '../holding'
 import { removeMovement } from '../liabilities/liabilities'
 import type { Valuation } from '../valuation'
 import { movedMoney, settledIn, statedAmount } from './amounts'
-import { countedOnce } from './latePayments'
+import { paymentEntries } from './latePayments'
 import { readEntry } from './readEntry'
 import { createCounterpart, saveAllChecked, saveChecked, withPayment, type Funding } from './recording'
 
@@ -181,7 +181,7 @@ function changeMoney(account: Account, holding: Holding, entry: ReturnType<typeo
     const payment = { ...changed, create_time, update_time: entry.update_time }
     // The payment may have another date than the trade, e.g. for an order of a weekend.
     const isMoved = entry.date !== book.entry(entry.id)!.date
-    saveAllChecked(account, isMoved ? countedOnce(book, entry, payment) : [{ ...payment, date }])
+    saveAllChecked(account, isMoved ? paymentEntries(book, entry, payment) : [{ ...payment, date }])
   }
   for (const cash of book.cash.entriesOf(entry.id)) {
     const change = { ...movedMoney(settledIn(holding, cash.currency), entry), entry_date: entry.date }
@@ -207,8 +207,8 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   }
   if (before.paid_into) {
     // A reinvested dividend that is changed back to cash returns to its former account.
-    const { paid_into, ...cash } = entry
-    const paid = withPayment(account, holding, cash, formerAccount(account, before), paid_into)
+    const { paid_into, ...dividend } = entry
+    const paid = withPayment(account, holding, dividend, formerAccount(account, before), paid_into)
     book.saveEntry(paid)
     touch(account, paid.asset_id)
     return paid

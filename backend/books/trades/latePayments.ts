@@ -10,7 +10,7 @@ import { bookBeforeBaselines } from './baselines'
 
 /**
  * A fund order is booked when its price is known, but the payer was charged when it was placed. If the user has
- * corrected the payer's balance since, the new balance may already lack the money, which mustn't be taken twice.
+ * corrected the payer's balance since, that money may already be deducted, and mustn't be taken twice.
  */
 
 /**
@@ -53,8 +53,8 @@ function arriveAfterBaselines(book: Book, { asset_id, date }: Entry, payment: En
   return baseline ? { ...payment, date: baseline.date } : payment
 }
 
-/** The entries to store for the payment of a trade: the payment itself, and a correction that included it. */
-export function countedOnce(book: Book, trade: Entry, payment: Entry, orderedAt?: string): Entry[] {
+/** The entries to store for a payment: the payment and, if a correction included it, that correction without it. */
+export function paymentEntries(book: Book, trade: Entry, payment: Entry, orderedAt?: string): Entry[] {
   if (trade.type === 'dividend') return [arriveAfterBaselines(book, trade, payment)]
   const payer = book.holding(payment.asset_id)!
   const corrections = correctionsSince(book, payment, orderedAt)
@@ -83,7 +83,13 @@ export function countedOnce(book: Book, trade: Entry, payment: Entry, orderedAt?
 }
 
 /** Removes a purchase from the correction of a cash account that included it. */
-export function correctCash(book: CashBook, currency: string, trade: Entry, paid: number, orderedAt: string) {
+export function removeFromCashCorrection(
+  book: CashBook,
+  currency: string,
+  trade: Entry,
+  paid: number,
+  orderedAt: string,
+) {
   for (const entry of book.entries(currency)) {
     const { entry_type, entry_date, create_time = '', direction, amount } = entry
     if (entry_type !== 'adjust' || create_time < orderedAt) continue

@@ -49,6 +49,7 @@ export type Order = Omit<StoredPending, 'id' | 'create_time' | 'failure_reason'>
   exchange_rate?: number | null
   /** The proceeds of a sale, if known. Default: quantity times price. */
   proceeds?: number
+  /** The time at which the payer was charged. Default: that of the trade. */
   ordered_at?: string
 }
 
@@ -111,6 +112,7 @@ export function convertPending(
   return true
 }
 
+/** If the order is refused, e.g. as its payer lacks money, stores the reason for the user. */
 function tryPending(account: Account, pending: StoredPending): void {
   try {
     account.transaction(() => convertPending(account, pending, 'auto'))
@@ -136,12 +138,12 @@ export function executePending(account: Account): void {
     return [account.today, account.book.version, ...waiting, ...cash.map(({ id }) => id)].join()
   }
   if (settled.get(account) === state()) return
-  let waiting: number
+  let before: number
   // A purchase may need the proceeds of a sale that was ordered later.
   do {
-    waiting = account.count('pending_transactions')
+    before = account.count('pending_transactions')
     for (const pending of account.list('pending_transactions'))
       tryBooking(account, `pending_transactions ${pending.id}`, () => tryPending(account, pending))
-  } while (account.count('pending_transactions') < waiting)
+  } while (account.count('pending_transactions') < before)
   settled.set(account, state())
 }

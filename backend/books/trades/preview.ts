@@ -29,7 +29,7 @@ export function previewEntry(account: Account, entry: Entry, funding: Funding): 
     const linked = requireHolding(account, counterpart.asset_id)
     const paid = insertEntry(book.entries(linked.id), counterpart)
     const { ordered_at } = funding
-    // A balance that was corrected since the order may already lack the money. Recording the entry checks that.
+    // If the balance was corrected since the order, the money may already be deducted. `recordEntry` checks that.
     if (!ordered_at || !correctionsSince(book, counterpart, ordered_at).length)
       refuseOversold(book, linked, {
         before: book.valuation(linked),

@@ -10,7 +10,7 @@ import { settlementCurrency } from '../display'
 import { requireHolding } from '../holding'
 import { valueHolding, type Valuation } from '../valuation'
 import { isPaidFor, movedMoney, settledIn } from './amounts'
-import { correctCash, countedOnce } from './latePayments'
+import { paymentEntries, removeFromCashCorrection } from './latePayments'
 import { readPayer } from './payer'
 
 export const movesMoney = ({ type, sub_type }: Entry) => type !== 'adjustment' && sub_type !== 'reinvest'
@@ -40,8 +40,8 @@ export function refuseOversold(
   }
   if (isBatch) {
     const { quantityBaselineDate: since = '' } = after
-    const days = new Set(entries.flatMap((entry) => (entry.date >= since ? entry.date : [])))
-    fail(422, `${[...days].find(isOversold) ?? date} 卖出超过持有份额`)
+    const days = [...new Set(entries.map((entry) => entry.date))].filter((day) => day >= since)
+    fail(422, `${days.find(isOversold) ?? date} 卖出超过持有份额`)
   }
   // A sale entered later for an earlier date may take units that a later sale needs.
   fail(422, isOversold(date) ? '卖出份额超过当时持有的份额' : '记上这笔后，之后卖出的份额会超过持有的份额')
@@ -65,7 +65,11 @@ export function recordEntry(account: Account, draft: Entry, funding: Funding, be
   return entry
 }
 
-/** Books the payment of an entry. Returns the entry with a reference to the asset or cash account that was used. */
+/**
+ * Books the payment of an entry. Returns the entry with a reference to the asset or cash account that was used. An
+ * account in `before` can be used again, even if the user has closed it since, or has switched Hong Kong Connect on
+ * or off.
+ */
 export function withPayment(
   account: Account,
   holding: Holding,
@@ -75,12 +79,11 @@ export function withPayment(
 ): Entry {
   if (!movesMoney(entry)) return entry
   const { linked_asset_id: payerId, cash_account_id: cashId, ordered_at: orderedAt } = funding
-  // If the same account was used before, the user may have closed it since, or switched Hong Kong Connect on or off.
   if (payerId) {
     const former = payerId === before?.linked_asset_id ? account.book.holding(String(payerId)) : undefined
     const settled = former ? settledIn(holding, settlementCurrency(former)) : holding
     const counterpart = createCounterpart(account, settled, entry, payerId, account.newId())
-    saveAllChecked(account, countedOnce(account.book, entry, counterpart, orderedAt))
+    saveAllChecked(account, paymentEntries(account.book, entry, counterpart, orderedAt))
     return {
       ...entry,
       linked_role: 'main',
@@ -93,7 +96,7 @@ export function withPayment(
   const cash = former ?? requireCashAccount(account, cashId, settlementCurrency(holding))
   const moved = movedMoney(settledIn(holding, cash.currency), entry)
   if (orderedAt && moved.direction === 'out')
-    correctCash(account.book.cash, cash.currency, entry, moved.amount, orderedAt)
+    removeFromCashCorrection(account.book.cash, cash.currency, entry, moved.amount, orderedAt)
   bookCash(account, cash, {
     ...moved,
     entry_date: entry.date,
