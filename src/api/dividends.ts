@@ -311,7 +311,7 @@ export const getDividendForecast = get(
 )
 export const getDividendHistory = get(
   '/analysis/dividends/asset-history/:system_asset_id',
-  record<DividendHistory>('yearly_groups', { yearly_groups: [] }),
+  record<DividendHistory>('yearly_groups', { yearly_groups: [{ records: [{ sub_holdings: [] }] }] }),
 )
 export const getDividendRecords = get(
   '/analysis/dividends/records/:asset_id/list',

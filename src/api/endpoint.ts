@@ -41,7 +41,7 @@ export const record = <Data extends object>(
   member?: keyof Data & string,
   defaults?: Defaults<Data>,
 ): ResponseShape<Data> => ({ kind: 'record', member, defaults })
-/** A response that is an array, possibly in the field `member`. */
+/** A response that is an array, possibly in the field `member`, which may be missing if there are `defaults`. */
 export const list = <Item>(member?: string, defaults?: Defaults<Item[]>): ResponseShape<Item[]> => ({
   kind: 'list',
   member,

@@ -266,7 +266,7 @@ export const getVisionAssetPrice = get(
   record<{ price?: number | string | null; price_date?: string | null }>(),
   queryParams<{ system_asset_id: string }>(),
 )
-export const getImportRecords = get('/imports/records', list<ImportRecord>('items'))
+export const getImportRecords = get('/imports/records', list<ImportRecord>('items', []))
 export const getImportRecord = get('/imports/records/:id', record<ImportRecord>('id'))
 export const exportData = post('/export/data', record<ExportResponse>(), jsonBody<ExportRequest>())
 export const getExportFile = get('/export/files/:id', record<ExportFile>('expires_at'))

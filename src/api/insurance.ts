@@ -193,7 +193,7 @@ export interface PolicyRecognitionItem {
 export const getInsuranceSummary = get('/insurance/summary', record<InsuranceSummary>('policy_count'))
 export const getInsurancePolicies = get(
   '/insurance/policies',
-  record<PolicyList>('groups', { groups: [] }),
+  record<PolicyList>('groups', { groups: [{ policies: [] }], expired_count: 0 }),
   queryParams<{ view: PolicyListView; include_expired?: boolean }>(),
 )
 export const getInsurancePolicy = get('/insurance/policies/:id', record<InsurancePolicy>('id'))

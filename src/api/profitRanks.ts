@@ -204,7 +204,12 @@ export const getTodayRanking = get(
 )
 export const getUnmaintainedAssets = get(
   '/analysis/profit/unmaintained-assets',
-  record<UnmaintainedAssets>('items'),
+  record<UnmaintainedAssets>('items', {
+    items: [],
+    total: 0,
+    cost_unmaintained_count: 0,
+    cumulative_unmaintained_count: 0,
+  }),
   queryParams<{ metric_type?: 'cost_price' | 'cum_pnl' }>(),
 )
 export const getUpdateStatus = get('/assets/update-status', record<AssetUpdateStatus>('total_count'))

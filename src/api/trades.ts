@@ -329,12 +329,12 @@ export const getTransactions = get(
 )
 export const getPortfolioTransactions = get(
   '/transactions/portfolio-records',
-  record<TransactionPage>('items'),
+  record<TransactionPage>('items', { items: [] }),
   queryParams<PageParams & { portfolio_id: string; asset_id?: string; type?: string }>(),
 )
 export const getAccountTransactions = get(
   '/transactions/account-records',
-  record<TransactionPage>('items'),
+  record<TransactionPage>('items', { items: [] }),
   queryParams<PageParams & { portfolio_id?: string; type?: string }>(),
 )
 export const getTransaction = get('/transactions/:id/detail', record<TransactionDetail>('id'))
@@ -361,7 +361,7 @@ export const createPendingTransaction = post(
 )
 export const getPendingRecords = get(
   '/pending-transactions/records',
-  record<{ items: PendingTransactionRecord[]; total: number }>('items', { items: [] }),
+  record<{ items: PendingTransactionRecord[]; total: number }>('items', { items: [], total: 0 }),
   queryParams<PageParams & { portfolio_id?: string }>(),
 )
 export const getPendingTransaction = get('/pending-transactions/:id', record<PendingTransaction>('id'))

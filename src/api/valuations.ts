@@ -51,7 +51,7 @@ export interface NewValue {
 
 export type NewValuation = ValuationDetails & Omit<NewValue, 'remark'> & { currency: string }
 
-export const getValuations = get('/valuation/assets', list<ValuationAsset>('list'))
+export const getValuations = get('/valuation/assets', list<ValuationAsset>('list', []))
 export const getValuationSummary = get('/valuation/summary', record<ValuationSummary>('asset_count'))
 export const getValuation = get('/valuation/assets/:id', record<ValuedAsset>('records'))
 export const createValuation = post(

@@ -22,7 +22,8 @@ interface Debts {
   due: { date: string } | null
 }
 const getDebts = get('/debts', record<Debts>('total', { items: [{ parts: [] }], due: null }))
-const getWinners = get('/winners', record<{ items: string[] }>('items', { items: [] }))
+const getPayments = get('/payments', record<Pick<Debts, 'items'>>('items', { items: [] }))
+const getPlans = get('/plans', list<Fund>('plans', []))
 const save = post('/funds/', record<Fund>('id'), jsonBody<{ name: string }, { from?: string }>())
 const confirm = post('/confirm', noContent)
 const publish = post('/admin/versions', enveloped(noContent))
@@ -65,8 +66,8 @@ test.each<[string, () => Promise<unknown>, unknown, unknown]>([
     { total: 0 },
     { total: 0, items: [], due: null },
   ],
-  ['a record that omits its only list', () => call(getWinners), {}, { items: [] }],
-  ['a record in an envelope that omits its only list', () => call(getWinners), sealedIn({}), { items: [] }],
+  ['a record that omits the list that marks it', () => call(getPayments), sealedIn({}), { items: [] }],
+  ['a list that is omitted below its name', () => call(getPlans), {}, []],
   ['a list', () => call(getFunds), [fund], [fund]],
   ['an empty list in an envelope', () => call(getFunds), sealedIn([]), []],
   ['a list below its name', () => call(getCharts), sealedIn({ list: [fund] }), [fund]],
@@ -102,7 +103,12 @@ test.each<[string, () => Promise<unknown>, unknown, string]>([
     { code: 40001, message: '已停用' },
     '已停用',
   ],
-  ['a refusal with data', () => call(getWinners), { code: 40301, message: '没有权限', data: {} }, '没有权限'],
+  [
+    'a refusal with data',
+    () => call(getPayments),
+    { code: 40301, message: '没有权限', data: {} },
+    '没有权限',
+  ],
   [
     'a refused write',
     () => call(save, { body: { name: 'x' } }),
@@ -111,6 +117,12 @@ test.each<[string, () => Promise<unknown>, unknown, string]>([
   ],
   ['a list that should be sealed', () => call(getTasks), [fund], '请求失败'],
   ['a seal of another kind', () => call(publish), { code: '0' }, '请求失败'],
+  [
+    'a refusal where a list may be missing',
+    () => call(getPayments),
+    { code: 7, message: '请稍候' },
+    '请稍候',
+  ],
   ['a refusal where none would be an answer', () => call(getEntry), { code: 7, message: '请稍候' }, '请稍候'],
 ])('%s is a failure, told once', async (_, ask, body, message) => {
   vi.useFakeTimers({ now: Date.now() + (later += 60_000) })

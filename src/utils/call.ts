@@ -129,18 +129,12 @@ function unwrapResponse(mark: ResponseShape, body: unknown, isWrite: boolean, se
   const matched =
     matchResponse(mark, content) ??
     matchResponse(mark, other) ??
-    (isRefused ? undefined : matchWithoutMember(mark, body))
+    (isRefused ? undefined : matchWithoutMember(mark, envelope?.data ?? body))
   if (matched !== undefined) return withDefaults(matched, mark.defaults)
   if (!isRefused && mark.optional && isEmpty(content)) return null
   // The write succeeded, only its response is unexpected. An error would make the user save the entry again.
   if (!isRefused && isWrite) return mark.kind && content
   throw failed(refusal, sent)
-}
-
-/** Returns a record that omits even its member, e.g. a list that is empty. */
-function matchWithoutMember({ member, ...mark }: ResponseShape, body: unknown): unknown {
-  if (!member || !isObject(mark.defaults) || !(member in mark.defaults)) return undefined
-  return matchResponse(mark, isObject(body) && 'data' in body ? body.data : body)
 }
 
 /** Fills in fields that the backend omitted. */
@@ -169,6 +163,13 @@ export function matchResponse({ kind, member }: ResponseShape, body: unknown): u
   if (member) return member in body ? body : undefined
   const isError = typeof body.code === 'number' && body.code !== 0
   return isError || (typeof body.code === 'number' && 'data' in body) ? undefined : body
+}
+
+/** Returns the data of a response that omits even its member, e.g. a list that is empty, if that has a default. */
+function matchWithoutMember({ kind, member, defaults }: ResponseShape, body: unknown): unknown {
+  if (!member || !isObject(defaults) || !isObject(body) || Array.isArray(body)) return undefined
+  if (kind === 'list') return []
+  return member in defaults ? body : undefined
 }
 
 interface FailedCall {
