@@ -6,8 +6,6 @@ export interface Goal {
   name: string
   target_amount: number
   target_currency: string
-  /** For comparing goals in different currencies. */
-  target_cny?: number
   target_date: string | null
   current_amount: number
   /** The amount still missing; negative if the target is exceeded. */

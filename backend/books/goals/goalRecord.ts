@@ -2,7 +2,6 @@ import { daysBetween, toDay } from '../../../src/api/days'
 import type { Goal, GoalDetail, GoalMember, GoalMemberGroup, GoalReturns } from '../../../src/api/goals'
 import { round, sum } from '../../../src/api/numbers'
 import type { Account } from '../../accounts/account'
-import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import type { Holding } from '../../schema/assets'
 import type { StoredGoal } from '../../schema/goals'
@@ -34,7 +33,6 @@ function goalRecord({ book, today }: Account, goal: StoredGoal, members: Holding
     target_amount,
     target_currency,
     target_date,
-    target_cny: round(target_amount * exchangeRate(target_currency, today), 2),
     current_amount: current,
     remaining: round(target_amount - current, 2),
     achieved: current >= target_amount,

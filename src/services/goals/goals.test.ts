@@ -7,7 +7,6 @@ const goal = (more: Partial<Goal>): Goal => ({
   name: '养老金',
   target_amount: 1_000_000,
   target_currency: 'CNY',
-  target_cny: 1_000_000,
   target_date: null,
   current_amount: 0,
   remaining: 0,
@@ -39,12 +38,10 @@ test('shows whole percentages, and 100 only for a reached goal', () => {
   expect([0, 0.4, 34.9, 99.99, 100, 135.4].map(ringText)).toEqual(['0%', '<1%', '35%', '99%', '100%', '135%'])
 })
 
-test('sorts goals by value, regardless of currency', () => {
-  const dollars = goal({ id: 'usd', target_amount: 500, target_cny: 3560 })
-  const yuan = goal({ id: 'cny', target_amount: 600, target_cny: 600, progress: 3 })
-  expect(inOrder([yuan, dollars], 'amount')).toEqual([dollars, yuan])
-  const unconverted = ({ target_cny: _, ...sent }: Goal) => sent
-  expect(inOrder([dollars, yuan].map(unconverted), 'amount').map(({ id }) => id)).toEqual(['cny', 'usd'])
+test('sorts goals by the number of their target, regardless of currency', () => {
+  const dollars = goal({ id: 'usd', target_amount: 500, target_currency: 'USD' })
+  const yuan = goal({ id: 'cny', target_amount: 600, progress: 3 })
+  expect(inOrder([dollars, yuan], 'amount')).toEqual([yuan, dollars])
   expect(inOrder([dollars, yuan], 'progress')).toEqual([yuan, dollars])
   expect(readGoalOrder('size')).toBe('custom')
 })

@@ -14,11 +14,11 @@ export type GoalOrder = (typeof goalOrders)[number]['value']
 export const readGoalOrder = (value: unknown): GoalOrder =>
   goalOrders.find((order) => order.value === value)?.value ?? 'custom'
 
-const targetOf = ({ target_cny, target_amount }: Goal) => target_cny ?? target_amount
 const comparisons: Record<GoalOrder, (one: Goal, other: Goal) => number> = {
   custom: () => 0,
   progress: (one, other) => other.progress - one.progress,
-  amount: (one, other) => targetOf(other) - targetOf(one),
+  // Compares the numbers as the user set them, whatever their currencies.
+  amount: (one, other) => other.target_amount - one.target_amount,
   name: (one, other) => one.name.localeCompare(other.name, 'zh-CN'),
 }
 export const inOrder = (goals: Goal[], order: GoalOrder) => goals.toSorted(comparisons[order])
