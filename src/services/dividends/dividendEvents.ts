@@ -30,13 +30,17 @@ export const shareMoney = (
   currency: string,
 ): string => dividendMoney({ amount: earned, display: display_earned }, currency)
 
+/** The id of the holding that received a dividend, which the backend may send in another field. Empty if unknown. */
+export const holdingIdOf = (dividend: { asset_id?: string; assetId?: string; id?: string }): string =>
+  dividend.asset_id || dividend.assetId || dividend.id || ''
+
 /** A unique key. It contains the dividend's id, as an asset can have two on one day. */
 export const dividendKey = ({
-  asset_id,
   ex_date,
   sub_holdings: [share],
+  ...dividend
 }: Pick<DividendEvent, 'ex_date' | 'sub_holdings'> & { asset_id?: string }) =>
-  [ex_date, asset_id, share?.dividend_id].join()
+  [ex_date, holdingIdOf(dividend), share?.dividend_id].join()
 
 /** A key that all holdings of an asset share. A custom asset has only one holding. */
 export const assetKey = ({ asset_id, system_asset_id }: { asset_id: string; system_asset_id: string }) =>
@@ -74,21 +78,22 @@ export function dividendEntry(event: DividendEvent, currency: string, share?: Di
   }
 }
 
-/** The id of the holding that received a dividend, which the backend may send in another field. Empty if unknown. */
-export const holdingIdOf = (dividend: { asset_id?: string; assetId?: string; id?: string }): string =>
-  dividend.asset_id || dividend.assetId || dividend.id || ''
-
-/** The part of a dividend that only one holding received. The backend may omit it. */
-export const onlyShare = (event: DividendEvent): DividendShare =>
-  event.sub_holdings[0] ?? {
-    asset_id: holdingIdOf(event),
+/** The part that a button next to the whole dividend records: all of it. */
+export const onlyShare = (event: DividendEvent): DividendShare => {
+  const [share] = event.sub_holdings
+  return {
     portfolio_name: '',
+    ratio: 100,
+    has_recorded: false,
+    ...share,
+    asset_id: holdingIdOf(share ?? {}) || holdingIdOf(event),
     quantity: event.quantity,
     earned: event.amount,
     display_earned: event.display_amount,
-    ratio: 100,
-    has_recorded: false,
   }
+}
+
+const figureParam = (figure: number | null | undefined) => String(figure || '')
 
 /** In the currency in which the holding is settled, or in CNY if the backend doesn't convert it. */
 export const settledAmount = ({ settled_earned, earned }: DividendShare): number => settled_earned ?? earned
@@ -102,9 +107,9 @@ export const dividendRecordQuery = (
   type: 'dividend',
   ...(share.dividend_id && { dividendId: share.dividend_id }),
   date: ex_date,
-  amount: String(settledAmount(share)),
-  cashDivTax: String(cash_div_tax),
-  quantity: String(share.quantity),
+  amount: figureParam(settledAmount(share)),
+  cashDivTax: figureParam(cash_div_tax),
+  quantity: figureParam(share.quantity),
 })
 
 export const demoDividends = (events: (typeof demoData)['homeStats']['dividend_events']): DividendEvent[] =>

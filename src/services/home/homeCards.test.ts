@@ -111,6 +111,15 @@ test("records a dividend in the holding's settlement currency", () => {
     cashDivTax: '2.5',
     quantity: '10',
   })
+  // It may also state the parts of a dividend without these figures.
+  const part = { portfolio_name: '', asset_id: 'b' }
+  const partly = { ...event, cash_div_tax: null, sub_holdings: [part] } as never
+  expect(dividendRecordQuery(partly, onlyShare(partly))).toMatchObject({
+    assetId: 'b',
+    amount: '176.5',
+    cashDivTax: '',
+    quantity: '10',
+  })
   expect(dividendMoney({ amount: 176.5, display: null }, 'USD')).toBe('¥176.50')
 })
 
