@@ -71,8 +71,8 @@ test('a single premium has one period, and other frequencies need a number of ye
   )
   expect(plans).toEqual(['趸交只需 1 期', '年缴，共 20 期', '季缴，20 年共 80 期', '月缴，20 年共 240 期'])
   // A frequency that this version doesn't know.
-  const newer = form({ premium_frequency: 'per_trip' as never, paid_periods: '3' })
-  expect(planText(newer)).toBe('共 20 期')
+  const newer = form({ premium_frequency: 'per_trip' as never, paid_periods: '30' })
+  expect(planText(newer)).toBe('')
   expect(validatePolicyForm(newer)).toBeUndefined()
   for (const payment_years of ['', '0.5', '-5', '二十']) expect(planText(form({ payment_years }))).toBe('')
 })

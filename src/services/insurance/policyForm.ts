@@ -128,9 +128,8 @@ export function planText({ premium_frequency: frequency, payment_years }: Policy
   if (frequency === 'single') return '趸交只需 1 期'
   const years = figureOf(payment_years)
   const periods = periodsOf(frequency, years) ?? 0
-  if (periods <= 0 || isFraction(years)) return ''
   const plan = premiumWords[frequency]?.plan
-  if (!plan) return `共 ${periods} 期`
+  if (!plan || periods <= 0 || isFraction(years)) return ''
   return frequency === 'yearly' ? `年缴，共 ${periods} 期` : `${plan}，${years} 年共 ${periods} 期`
 }
 
@@ -144,7 +143,10 @@ export function validatePolicyForm(form: PolicyForm, isLocked = false): PolicyPr
   const years = figureOf(form.payment_years)
   const paid = figureOf(form.paid_periods)
   const age = form.coverage_term_type === 'to_age' ? figureOf(form.coverage_end_age) : 0
-  const total = periodsOf(form.premium_frequency, years) ?? 0
+  // Unlimited if the frequency is one that this version doesn't know.
+  const total = premiumWords[form.premium_frequency]
+    ? (periodsOf(form.premium_frequency, years) ?? 0)
+    : Infinity
   const checks: [keyof PolicyForm, boolean, string][] = [
     ['name', Boolean(form.name.trim()), '请输入保单名称'],
     ['payment_years', Boolean(form.payment_years.trim()), '请填写缴费年限'],
