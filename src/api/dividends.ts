@@ -46,7 +46,7 @@ export interface DividendEvent {
   /** Only in the calendar: the same as `amount`. */
   earned?: number | null
   display_earned?: number | null
-  original_currency: string
+  original_currency?: string
   /** Announced; paid but not recorded yet; recorded. */
   status: 'upcoming' | 'unrecorded' | 'recent' | (string & {})
   is_manual?: boolean
@@ -150,7 +150,7 @@ export interface DividendTimelinePage {
 export interface ForecastDividend {
   asset_name: string
   asset_code: string
-  original_currency: string
+  original_currency?: string
   /** The average payment per unit, in `original_currency`. */
   avg_div_per_share: number
   forecast_amount: number
@@ -201,7 +201,7 @@ export interface PastDividend {
   source: 'manual' | (string & {})
   /** Before tax per unit, in `original_currency`. */
   cash_div_tax: number
-  original_currency: string
+  original_currency?: string
   quantity: number
   amount: number
   display_amount: number

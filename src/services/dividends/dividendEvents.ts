@@ -1,6 +1,7 @@
 import type { DividendEvent, DividendShare } from '@/api/dividends'
 import { readFigure } from '@/api/numbers'
 import type { demoData } from '@/services/home/demoFigures'
+import { getCurrencySymbol } from '@/utils/currency'
 import { formatMoney, formatShare, getTodayString } from '@/utils/format'
 
 const dividendStatuses: Record<string, { label: string; tone: 'waiting' | 'done' }> = {
@@ -53,7 +54,11 @@ export const isAnnounced = ({ ex_date }: DividendEvent) => ex_date > getTodayStr
 export const dividendCount = (all: number, announced: number) =>
   `共 ${all - announced} 笔${announced ? `，另有 ${announced} 笔未除权` : ''}`
 
-export const perUnitText = (perUnit: unknown) => readFigure(perUnit)?.toFixed(4) ?? '--'
+/** Without a symbol if the backend doesn't state the currency. */
+export function perUnitText(perUnit: unknown, currency?: string): string {
+  const figure = readFigure(perUnit)?.toFixed(4)
+  return figure ? (currency ? getCurrencySymbol(currency) : '') + figure : '--'
+}
 
 export const shareText = (ratio: unknown) => `${formatShare(readFigure(ratio))}%`
 

@@ -43,4 +43,11 @@ test('the history of one portfolio only includes its part', () => {
   expect(totalsOf(history, '', '2026')).toBe(summary)
   const texts = dividendSum({ ...pastDividend('2026-06-01'), amount: 913 }, { display_currency: 'CNY' })
   expect(texts).toMatchObject({ perUnit: 'HK$1.0000', amount: 'HK$1,000.00', worth: '¥913.00' })
+  // A backend that doesn't state the dividend's currency.
+  const unstated = { ...pastDividend('2026-06-01'), amount: 913, original_currency: undefined }
+  expect(dividendSum(unstated, { display_currency: 'CNY' })).toMatchObject({
+    perUnit: '1.0000',
+    amount: '¥913.00',
+    worth: '',
+  })
 })

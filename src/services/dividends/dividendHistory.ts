@@ -1,7 +1,6 @@
 import type { DividendHistory, DividendTotals, DividendYear, PastDividend } from '@/api/dividends'
 import { round, sum } from '@/api/numbers'
 import { formatQuantity } from '@/services/assets/holdingUnits'
-import { getCurrencySymbol } from '@/utils/currency'
 import { formatMoney } from '@/utils/format'
 import { dividendMoney, perUnitText } from './dividendEvents'
 
@@ -74,13 +73,12 @@ export function dividendSum(
   { cash_div_tax, quantity, amount, display_amount, original_currency }: PastDividend,
   { asset_type: type, display_currency }: Pick<DividendHistory, 'asset_type' | 'display_currency'>,
 ) {
-  const currency = original_currency || 'CNY'
   const shown = dividendMoney({ amount, display: display_amount }, display_currency || 'CNY')
-  const isForeign = currency !== (display_currency || 'CNY')
+  const isForeign = Boolean(original_currency) && original_currency !== (display_currency || 'CNY')
   return {
-    perUnit: cash_div_tax ? getCurrencySymbol(currency) + perUnitText(cash_div_tax) : '--',
+    perUnit: perUnitText(cash_div_tax || null, original_currency),
     quantity: quantity ? formatQuantity(quantity, { type }) : '--',
-    amount: isForeign ? formatMoney(round(cash_div_tax * quantity, 2), currency) : shown,
+    amount: isForeign ? formatMoney(round(cash_div_tax * quantity, 2), original_currency) : shown,
     worth: isForeign ? shown : '',
   }
 }

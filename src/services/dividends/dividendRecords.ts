@@ -1,6 +1,5 @@
 import type { DividendRecord } from '@/api/dividends'
 import { formatQuantity } from '@/services/assets/holdingUnits'
-import { getCurrencySymbol } from '@/utils/currency'
 import { formatMoney } from '@/utils/format'
 import { perUnitText } from './dividendEvents'
 
@@ -27,7 +26,7 @@ export function recordTexts(record: DividendRecord): RecordTexts {
   } = record
   const isReceived = typeof actual_amount === 'number'
   return {
-    perUnit: `每份 ${cash_div_tax ? getCurrencySymbol(currency) + perUnitText(cash_div_tax) : '--'}`,
+    perUnit: `每份 ${perUnitText(cash_div_tax || null, currency || 'CNY')}`,
     quantity: quantity ? formatQuantity(quantity, { type }) : '--',
     amount: isReceived
       ? formatMoney(actual_amount, actual_currency || currency)
