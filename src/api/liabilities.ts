@@ -167,7 +167,13 @@ export interface BalanceSheet {
 export const getLiabilities = get('/liabilities/', list<Liability>())
 export const getLiabilitySummary = get(
   '/liabilities/summary',
-  record<LiabilitySummary>('used_liability', { total_outstanding: 0, active_count: 0, top_items: [] }),
+  record<LiabilitySummary>('used_liability', {
+    used_liability: false,
+    has_active: false,
+    total_outstanding: 0,
+    active_count: 0,
+    top_items: [],
+  }),
 )
 export const getLiability = get('/liabilities/:id', record<Liability>('id'))
 export const createLiability = post('/liabilities/', createdId, jsonBody<NewLiability>())
