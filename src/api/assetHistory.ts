@@ -170,8 +170,14 @@ export interface FlowConfirmation {
   skipped?: Record<string, unknown>
 }
 
-export const getProfitHistory = get('/assets/:id/history-pnl', record<ProfitHistory>('series'))
-export const getQuoteHistory = get('/assets/:id/history-quotes', record<QuoteHistory>('quotes'))
+export const getProfitHistory = get(
+  '/assets/:id/history-pnl',
+  record<ProfitHistory>('series', { series: [] }),
+)
+export const getQuoteHistory = get(
+  '/assets/:id/history-quotes',
+  record<QuoteHistory>('quotes', { quotes: [] }),
+)
 
 export const getProfitConfig = get('/assets/:id/profit-config', record<ProfitConfig>('cost_recalcable'))
 export const getXirrConfig = get('/assets/:id/xirr-config', record<XirrConfig>('asset_id'))

@@ -190,28 +190,34 @@ export interface PolicyRecognitionItem {
   error?: string | null
 }
 
+const policyDefaults = {
+  subjects: [],
+  face_amount: null,
+  premium_amount: null,
+  total_paid: null,
+  remaining_amount: null,
+} as const
+const policyRecord = record<InsurancePolicy>('id', policyDefaults)
+
 export const getInsuranceSummary = get('/insurance/summary', record<InsuranceSummary>('policy_count'))
 export const getInsurancePolicies = get(
   '/insurance/policies',
-  record<PolicyList>('groups', { groups: [{ policies: [] }], expired_count: 0 }),
+  record<PolicyList>('groups', { groups: [{ policies: [policyDefaults] }], expired_count: 0 }),
   queryParams<{ view: PolicyListView; include_expired?: boolean }>(),
 )
-export const getInsurancePolicy = get('/insurance/policies/:id', record<InsurancePolicy>('id'))
+export const getInsurancePolicy = get('/insurance/policies/:id', policyRecord)
 export const createInsurancePolicy = post(
   '/insurance/policies',
-  record<InsurancePolicy>('id'),
+  policyRecord,
   jsonBody<Partial<PolicyPayload>>(),
 )
 export const updateInsurancePolicy = put(
   '/insurance/policies/:id',
-  record<InsurancePolicy>('id'),
+  policyRecord,
   jsonBody<Partial<PolicyPayload>>(),
 )
 export const deleteInsurancePolicy = remove('/insurance/policies/:id', noContent)
-export const surrenderInsurancePolicy = post(
-  '/insurance/policies/:id/surrender',
-  record<InsurancePolicy>('id'),
-)
+export const surrenderInsurancePolicy = post('/insurance/policies/:id/surrender', policyRecord)
 export const importInsurancePolicies = post(
   '/insurance/policies/import',
   list<InsurancePolicy>(),
@@ -226,12 +232,12 @@ export const recognizeInsurancePolicies = post(
 export const getPolicyCashFlows = get('/insurance/policies/:id/cash-flows', list<PolicyCashFlow>())
 export const createPolicyCashFlow = post(
   '/insurance/policies/:id/cash-flows',
-  record<InsurancePolicy>('id'),
+  policyRecord,
   jsonBody<NewCashFlow>(),
 )
 export const createPolicyCashFlowsBatch = post(
   '/insurance/policies/:id/cash-flows/batch',
-  record<InsurancePolicy>('id'),
+  policyRecord,
   jsonBody<{ items: { flow_date: string; amount: string }[] }>(),
 )
 export const deletePolicyCashFlow = remove('/insurance/cash-flows/:id', noContent)
