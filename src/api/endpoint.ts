@@ -58,7 +58,7 @@ export const enveloped = <Data>(mark: ResponseShape<Data>): ResponseShape<Data> 
   enveloped: true,
 })
 /** The response of a write that creates an entry. */
-export const createdId = record<{ id: string }>()
+export const createdId = record<{ id: string }>('id')
 export const noContent: ResponseShape<void> = {}
 
 /** The types of a request's query and JSON body. */
