@@ -8,6 +8,7 @@ import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import { groupBy } from '../groupBy'
 import { duplicateFinders, entryToCompare, isSame, recordedOn } from './simpleEntries'
+import { takeWaiting, waitingTrades } from './waitingTrades'
 
 type ReadTrade = Pick<
   StatementParseRow,
@@ -101,12 +102,13 @@ function matchSplitOrders(
 }
 
 /**
- * Reports with which date to import the trades of a list, and which are recorded already or repeat an earlier one in
- * the list. The user decides whether these are duplicates.
+ * Reports with which date to import the trades of a list, and which are recorded already, wait for their price or
+ * repeat an earlier one in the list. The user decides whether these are duplicates.
  */
 export function importHints(account: Account, list: ListedTrade[]): Partial<StatementParseRow>[] {
   const entries = list.map(toEntry)
   const duplicates = findKnown(account, list, entries)
+  const waiting = waitingTrades(account)
   const earlier = new Map<string, { entry: Entry; listedOn: string }[]>()
   return list.map((listed, index) => {
     const { holding, trade } = listed
@@ -121,13 +123,14 @@ export function importHints(account: Account, list: ListedTrade[]): Partial<Stat
     const isSeparate =
       listed.isSeparate || (equal.length > 0 && equal.every((one) => one.listedOn !== listedOn))
     const duplicate = duplicates[index]
+    const known = duplicate ?? (entry && takeWaiting(waiting, entry))
     return {
       // An order of the evening before comes before those of the day.
       ...(trade_date !== listedOn && { trade_date, trade_time: '00:00:00' }),
       ...(isSeparate && { is_separate: true }),
-      ...((duplicate || (equal.length > 0 && !isSeparate)) && { duplicate_level: 'same' }),
+      ...((known || (equal.length > 0 && !isSeparate)) && { duplicate_level: 'same' }),
+      ...(known && { duplicate_hint_date: known.date }),
       ...(duplicate && {
-        duplicate_hint_date: duplicate.date,
         duplicate_hint: {
           date: duplicate.date,
           direction: duplicate.type,

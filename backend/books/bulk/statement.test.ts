@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { openTestAccount } from '../../accounts/testAccount'
 import { createHolding } from '../assets/creation'
 import { holdingDividends } from '../dividends/holdingDividends'
+import { bookDueEntries } from '../dueEntries'
+import { addPlan } from '../plans/plans'
 import { readEntry } from '../trades/readEntry'
 import { recordEntry } from '../trades/recording'
 import { recordBatch } from './simpleEntries'
@@ -190,6 +192,18 @@ test('recognises a sale that paid for another purchase', () => {
   const text = [head.join(), '980501,零钱罐,2026-10-12,卖出,,1000,1,1000,0,'].join('\n')
   const [read] = readStatement(account, { text, assets: [{ asset_id }] }).rows
   expect(read!.duplicate_hint_date).toBe(purchase.date)
+})
+
+test("recognises a plan's purchase that waits for its price, and the sale that pays for it", () => {
+  const kind = { portfolio_id: 'p', system_asset_id: 'a-980501-otc', quantity: 5000 }
+  const { id: payer } = createHolding(account, kind)
+  const schedule = { type: 'buy', amount: 300, frequency: 'daily', start_date: account.today }
+  addPlan(account, fund.id, { ...schedule, linked_asset_id: payer })
+  bookDueEntries(account)
+  const sale = `980501,零钱罐,${account.today},卖出,,300,1,300,0,`
+  const text = [head.join(), sale, sale, `980101,大盘,${account.today} 14:02,买入,,300,2,150,0,`].join('\n')
+  const { rows } = readStatement(account, { text, assets: [{ asset_id: payer }, ...assets] })
+  expect(rows.map((row) => row.duplicate_hint_date)).toEqual([account.today, undefined, account.today])
 })
 
 test.each([
