@@ -3,6 +3,7 @@ import type { Asset, InterestDetail, PrincipalChanges } from '../../src/api/asse
 import type { CashAccount } from '../../src/api/cash'
 import { dayInChina } from '../../src/api/days'
 import type { HomeStats } from '../../src/api/home'
+import type { RecurringRecordPage } from '../../src/api/plans'
 import type { Portfolio } from '../../src/api/portfolios'
 import type { ProfitOverview } from '../../src/api/profit'
 import type { Transaction } from '../../src/api/trades'
@@ -178,6 +179,25 @@ test.each(
   for (const { id } of orders) await ask('PUT', `/pending-transactions/${id}`, { fee: 0 })
   expect(await payer.balance()).toBeCloseTo(stated!, -1)
 })
+
+test.each(Object.entries(payers))(
+  "a plan's purchase is paid once if it is deleted and restored after the %s was corrected",
+  async (_, open) => {
+    const payer = await open(5000)
+    const fund = await addFund(1000)
+    await ask('PUT', '/cash/settings', { link_mode: 'auto' })
+    const plan = { type: 'buy', amount: 300, frequency: 'monthly', day_of_month: 3, start_date: '2026-03-03' }
+    await ask('POST', `/recurring-plans/?asset_id=${fund.id}`, { ...plan, ...payer.source })
+    setDay('2026-03-03')
+    await ask('GET', '/assets/')
+    await payer.correct(2000)
+    setDay('2026-03-05')
+    const { items } = await ask<RecurringRecordPage>('GET', '/recurring-plans/account-records')
+    await ask('DELETE', `/transactions/${items[0]!.transaction_id}`)
+    await ask('POST', `/recurring-plans/records/${items[0]!.id}/unrevoke`)
+    expect(await payer.balance()).toBeCloseTo(2000, -1)
+  },
+)
 
 test('a purchase is paid once if it is moved to the day on which its payer was corrected', async () => {
   const payer = await payers['money-market fund'](5000)

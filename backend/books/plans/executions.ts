@@ -83,6 +83,10 @@ function book(account: Account, execution: StoredExecution): Entry | undefined {
   }
   const price = execution.price ?? publishedNetValue(account, holding, date)
   if (!price) return undefined
+  // When it was first booked, the payment was removed from the correction of a card or cash account. The quantity that
+  // was stated for a money-market fund still includes it.
+  const isRedone = execution.booked !== undefined || execution.status === 'executed'
+  const isPaidByFund = Boolean(account.book.holding(String(funding.linked_asset_id))?.system_asset_id)
   return bookOrder(account, {
     asset_id: holding.id,
     direction: isIncoming(type) ? 'buy' : 'sell',
@@ -94,7 +98,7 @@ function book(account: Account, execution: StoredExecution): Entry | undefined {
     linked_asset_id: null,
     cash_account_id: null,
     ...(funding as object),
-    ...(!execution.booked && { ordered_at: orderedAt(execution) }),
+    ...((!isRedone || isPaidByFund) && { ordered_at: orderedAt(execution) }),
     ...(holding.is_hk_connect && { exchange_rate: execution.exchange_rate }),
   })
 }
