@@ -137,6 +137,7 @@ test.each(
   Object.entries(payers).flatMap(([name, open]) => [
     { name, open, when: 'before the order', had: 5000, shown: 2000, left: 1000 },
     { name, open, when: 'after it was charged', had: 5000, shown: 3900, left: 3900 },
+    { name, open, when: 'after it was charged and more money arrived', had: 5000, shown: 9000, left: 9000 },
     { name, open, when: 'after it was charged with everything', had: 1000, shown: 0, left: 0 },
     { name, open, when: 'before it was charged', had: 5000, shown: 5000, left: 4000 },
   ]),

@@ -1,11 +1,13 @@
 import { dayInChina, momentInChina } from '../../../src/api/days'
 import { round } from '../../../src/api/numbers'
 import { dividendsBetween } from '../../market/prices'
+import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import type { Book } from '../book'
 import type { CashBook } from '../cash/cashBook'
 import { isBaseline } from '../entryEffects'
 import { pricedInstrument } from '../holding'
+import { valueHolding } from '../valuation'
 import { bookBeforeBaselines } from './baselines'
 
 /**
@@ -36,13 +38,24 @@ export function correctionsSince(book: Book, payment: Entry, orderedAt?: string)
 }
 
 /**
+ * Whether a correction probably includes the payment. If it changed the balance by less than half of the payment, the
+ * money was still there. It may also have increased the balance, e.g. as a salary arrived.
+ */
+const isIncluded = (change: number, paid: number) => Math.abs(change) > paid / 2
+
+/** By how many units a correction changed what was held. */
+function correctedBy(book: Book, payer: Holding, correction: Entry): number {
+  const entries = book.entries(payer.id)
+  const earlier = entries.slice(0, entries.indexOf(correction))
+  return (correction.quantity ?? 0) - valueHolding(payer, earlier, correction.date).quantity
+}
+
+/**
  * What remains of a correction without the payment; undefined if it probably doesn't include it. After the day of the
  * trade, `isCharged`, it certainly does.
  */
-function withoutPayment(change: number, paid: number, isCharged: boolean): number | undefined {
-  const rest = round(change + paid, 2)
-  return isCharged || Math.abs(rest) < Math.abs(change) ? rest : undefined
-}
+const withoutPayment = (change: number, paid: number, isCharged: boolean): number | undefined =>
+  isCharged || isIncluded(change, paid) ? round(change + paid, 2) : undefined
 
 /** A dividend is paid some days after its date. A quantity that was stated before that doesn't include it. */
 function arriveAfterBaselines(book: Book, { asset_id, date }: Entry, payment: Entry): Entry {
@@ -66,6 +79,11 @@ export function paymentEntries(book: Book, trade: Entry, payment: Entry, ordered
       // Unlike an imported trade, the payment stays where it is when other trades of that day become known.
       if (paid.create_time! < correction.create_time!)
         return [...booked.slice(0, -1), { ...paid, may_be_in_opening: undefined }]
+      // Money that arrived since, e.g. a salary, may hide the payment.
+      if (orderedAt && isIncluded(correctedBy(book, payer, correction), payment.quantity ?? 0)) {
+        const create_time = new Date(Date.parse(correction.create_time!) - 1).toISOString()
+        return [{ ...payment, date: correction.date, create_time }]
+      }
     }
     return bookBeforeBaselines(book, payer, [payment], corrections)
   }
