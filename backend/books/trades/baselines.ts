@@ -11,21 +11,16 @@ import { valueHolding } from '../valuation'
  * later may change which ones it includes. Trades that weren't added in a batch always come after it. Returns the
  * entries to store: recorded ones that are moved, then the added ones.
  */
-export function bookBeforeBaselines(
-  book: Book,
-  holding: Holding,
-  added: Entry[],
-  baselines = book.entries(holding.id).filter(isBaseline),
-): Entry[] {
+export function bookBeforeBaselines(book: Book, holding: Holding, added: Entry[]): Entry[] {
   if (!holding.system_asset_id) return added
-  const stated = baselines.filter(({ create_time }) => create_time)
-  const days = new Set(stated.map(({ date }) => date))
+  const recorded = book.entries(holding.id)
+  const baselines = recorded.filter((entry) => isBaseline(entry) && entry.create_time)
+  const days = new Set(baselines.map(({ date }) => date))
   const marked = added.map((entry) =>
     days.has(entry.date) ? { ...entry, may_be_in_opening: true as const } : entry,
   )
-  const recorded = book.entries(holding.id)
   const unchanged = new Set(recorded)
-  return stated
+  return baselines
     .reduce((all, baseline) => bookBefore(holding, baseline, all), [...recorded, ...marked])
     .filter((entry) => !unchanged.has(entry))
 }

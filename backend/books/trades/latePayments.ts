@@ -8,7 +8,6 @@ import type { CashBook } from '../cash/cashBook'
 import { isBaseline } from '../entryEffects'
 import { pricedInstrument } from '../holding'
 import { valueHolding } from '../valuation'
-import { bookBeforeBaselines } from './baselines'
 
 /**
  * A fund order is booked when its price is known, but the payer was charged when it was placed. If the user has
@@ -38,10 +37,11 @@ export function correctionsSince(book: Book, payment: Entry, orderedAt?: string)
 }
 
 /**
- * Whether a correction probably includes the payment. If it changed the balance by less than half of the payment, the
- * money was still there. It may also have increased the balance, e.g. as a salary arrived.
+ * Whether a correction includes the payment. On the day of the trade, the payer may not have been charged yet: if the
+ * correction changed the balance by less than half of the payment, the money was still there.
  */
-const isIncluded = (change: number, paid: number) => Math.abs(change) > paid / 2
+const includes = (change: number, paid: number, isLaterDay = false) =>
+  isLaterDay || Math.abs(change) > paid / 2
 
 /** By how many units a correction changed what was held. */
 function correctedBy(book: Book, payer: Holding, correction: Entry): number {
@@ -49,13 +49,6 @@ function correctedBy(book: Book, payer: Holding, correction: Entry): number {
   const earlier = entries.slice(0, entries.indexOf(correction))
   return (correction.quantity ?? 0) - valueHolding(payer, earlier, correction.date).quantity
 }
-
-/**
- * What remains of a correction without the payment; undefined if it probably doesn't include it. After the day of the
- * trade, `isCharged`, it certainly does.
- */
-const withoutPayment = (change: number, paid: number, isCharged: boolean): number | undefined =>
-  isCharged || isIncluded(change, paid) ? round(change + paid, 2) : undefined
 
 /** A dividend is paid some days after its date. A quantity that was stated before that doesn't include it. */
 function arriveAfterBaselines(book: Book, { asset_id, date }: Entry, payment: Entry): Entry {
@@ -72,32 +65,21 @@ export function paymentEntries(book: Book, trade: Entry, payment: Entry, ordered
   const payer = book.holding(payment.asset_id)!
   const corrections = correctionsSince(book, payment, orderedAt)
   if (payer.system_asset_id) {
-    // An order of a weekend gets the price of Monday, but was paid before.
-    for (const correction of corrections) {
-      const booked = bookBeforeBaselines(book, payer, [{ ...payment, date: correction.date }], [correction])
-      const paid = booked.at(-1)!
-      // Unlike an imported trade, the payment stays where it is when other trades of that day become known.
-      if (paid.create_time! < correction.create_time!)
-        return [...booked.slice(0, -1), { ...paid, may_be_in_opening: undefined }]
-      // Money that arrived since, e.g. a salary, may hide the payment.
-      if (orderedAt && isIncluded(correctedBy(book, payer, correction), payment.quantity ?? 0)) {
-        const create_time = new Date(Date.parse(correction.create_time!) - 1).toISOString()
-        return [{ ...payment, date: correction.date, create_time }]
-      }
-    }
-    return bookBeforeBaselines(book, payer, [payment], corrections)
+    const paid = payment.quantity ?? 0
+    const correction = corrections.find((entry) => includes(correctedBy(book, payer, entry), paid))
+    // A list that is imported later may still show that a stated quantity includes the payment.
+    if (!correction) return [corrections.length ? { ...payment, may_be_in_opening: true } : payment]
+    const create_time = new Date(Date.parse(correction.create_time!) - 1).toISOString()
+    return [{ ...payment, date: correction.date, create_time }]
   }
-  for (const correction of corrections) {
-    const original_amount = withoutPayment(
-      correction.original_amount ?? 0,
-      payment.original_amount ?? 0,
-      correction.date > payment.date,
-    )
-    if (original_amount === undefined) continue
-    const amount = round((correction.amount ?? 0) + (payment.amount ?? 0), 2)
-    return [{ ...correction, original_amount, amount }, payment]
-  }
-  return [payment]
+  const paid = payment.original_amount ?? 0
+  const correction = corrections.find((entry) =>
+    includes(entry.original_amount ?? 0, paid, entry.date > payment.date),
+  )
+  if (!correction) return [payment]
+  const original_amount = round((correction.original_amount ?? 0) + paid, 2)
+  const amount = round((correction.amount ?? 0) + (payment.amount ?? 0), 2)
+  return [{ ...correction, original_amount, amount }, payment]
 }
 
 /** Removes a purchase from the correction of a cash account that included it. */
@@ -108,13 +90,13 @@ export function removeFromCashCorrection(
   paid: number,
   orderedAt: string,
 ) {
-  for (const entry of book.entries(currency)) {
-    const { entry_type, entry_date, create_time = '', direction, amount } = entry
-    if (entry_type !== 'adjust' || create_time < orderedAt) continue
-    const rest = withoutPayment(direction === 'in' ? amount : -amount, paid, entry_date > trade.date)
-    if (rest === undefined) continue
-    if (rest) book.saveEntry({ ...entry, direction: rest > 0 ? 'in' : 'out', amount: Math.abs(rest) })
-    else book.removeEntry(entry)
-    return
-  }
+  const correction = book
+    .entries(currency)
+    .filter(({ entry_type, create_time = '' }) => entry_type === 'adjust' && create_time >= orderedAt)
+    .find(({ amount, entry_date }) => includes(amount, paid, entry_date > trade.date))
+  if (!correction) return
+  const { direction, amount } = correction
+  const rest = round((direction === 'in' ? amount : -amount) + paid, 2)
+  if (rest) book.saveEntry({ ...correction, direction: rest > 0 ? 'in' : 'out', amount: Math.abs(rest) })
+  else book.removeEntry(correction)
 }
