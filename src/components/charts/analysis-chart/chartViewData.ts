@@ -152,7 +152,8 @@ export function chartOptions(
     itemWidth: 10,
     itemHeight: 10,
     itemGap: 8,
-    textStyle: { fontSize: 11, color: secondaryLabel },
+    // With the default line height, a legend of several pages cuts off the upper and lower edges of the names.
+    textStyle: { fontSize: 11, lineHeight: 16, color: secondaryLabel },
     formatter: (name: string) => shortName(maskName(name), 14),
   })
 
