@@ -24,7 +24,7 @@ export function closeBackend() {
 /** Signs in. The following requests are sent as this user. */
 export async function signIn(identity = '13900007777') {
   token = ''
-  await ask('POST', '/otp/send', { receiver: identity, purpose: 'login' })
+  await sendCode(identity, 'login')
   token = (await ask<{ access_token: string }>('POST', '/auth/login/otp', { identity, code })).access_token
 }
 
@@ -40,3 +40,9 @@ export async function ask<Data>(method: string, path: string, body?: unknown, ex
   expect({ path, status, response }).toMatchObject({ path, status: expected })
   return response as Data
 }
+
+export const sendCode = (receiver: string, purpose = 'bind') =>
+  ask('POST', '/otp/send', { receiver, purpose })
+
+export const bindPhone = (phone: string, more: object = {}, expected = 200) =>
+  ask('POST', '/auth/bind/phone', { phone, code, ...more }, expected)

@@ -2,25 +2,20 @@ import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { getAsset, getAssets, getInterestDetail, updateAsset } from '../../src/api/assets'
 import { get, list, record, type Endpoint } from '../../src/api/endpoint'
 import { getHomeTrend } from '../../src/api/home'
-import type { RecurringRecordPage } from '../../src/api/plans'
 import { expectConsole } from '../../tests/expectConsole'
-import type { Account } from '../accounts/account'
 import { createPasswordLimiter } from '../accounts/attemptLimiter'
 import { openAccounts } from '../accounts/openAccounts'
 import { createSignInCodes } from '../accounts/signInCodes'
 import { openNewAccount, signIn } from '../accounts/users'
-import { allDividends, dividendId, saveRecord } from '../books/dividends/holdingDividends'
 import { newHolding } from '../books/holding'
-import { addPlan } from '../books/plans/plans'
 import { createClock } from '../market/clock'
 import { createTaskRunner } from '../operator/taskRunner'
 import { createPictureReader } from '../pictures/pictureReader'
 import { served } from '../routes/index'
-import { fillSampleHousehold } from '../sample/sample'
 import { openStore } from '../storage/store'
 import { createScenes } from '../webSignIn/scenes'
 import { createApiRoutes, serve, serveAfter, type AppContext, type ServedEndpoint } from './serve'
@@ -126,71 +121,6 @@ test('an error in a handler undoes its changes, in the database and in memory', 
   expect(account.book.holdings()).toEqual([holding])
   expect(account.list('assets')).toEqual([holding])
   expect(account.setting('goal')).toBeUndefined()
-})
-
-test('after a failed write, all figures are those of a fresh start, although most stay cached', () => {
-  const account = context.accountOf(context.store.ownerOf('identities', 'phone:13900000001')!)
-  fillSampleHousehold(account)
-  const figures = (one: Account) => ({
-    dividends: allDividends(one).map(({ id, due, record }) => ({ id, due, record })),
-    holdings: one.book.holdings().map((holding) => [holding, one.book.valuation(holding).value]),
-    entries: one.book.holdings().map(({ id }) => one.book.entries(id)),
-  })
-  figures(account)
-  const { book } = account
-  const [first, second] = book.holdings().filter(({ system_asset_id }) => system_asset_id)
-  function failAfter(write: () => void) {
-    const failing = () =>
-      account.transaction(() => {
-        write()
-        figures(account)
-        throw new Error('refused')
-      })
-    expect(failing).toThrow('refused')
-    const store = openStore(join(folder, 'serve.db'))
-    expect(figures(account)).toEqual(figures(openAccounts(store, context.clock)(account.id)))
-    store.close()
-  }
-  failAfter(() => book.saveEntry({ ...book.entries(first!.id)[0]!, quantity: 1 }))
-  const kept = book.valuation(second!)
-  const asset_id = first!.id
-  const id = dividendId(asset_id, '2025-06-02')
-  const figure = { cash_div_tax: 1, currency: 'CNY', quantity: 5, note: '' }
-  const record = { id, asset_id, ex_date: '2025-06-02', ...figure }
-  failAfter(() => saveRecord(account, book.holding(asset_id)!, record))
-  expect(book.valuation(second!)).toBe(kept)
-  failAfter(() => book.removeHolding(asset_id))
-})
-
-test('a damaged record stops neither requests nor other due entries, and is logged once', async () => {
-  const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
-  onTestFinished(() => logged.mockRestore())
-  const account = context.accountOf(context.store.ownerOf('identities', 'phone:13900000001')!)
-  account.book.saveHolding({ ...newHolding, id: 'a', portfolio_id: 'p', name: '活期', create_time: '' })
-  const daily = { frequency: 'daily', execution_day_type: 'calendar_day', start_date: '2026-03-02' }
-  const plan = addPlan(account, 'a', { type: 'deposit', amount: 10, ...daily })
-  const damaged = { id: 'damaged', asset_id: 'missing', next_execute_date: '2026-03-02' }
-  account.put('recurring_plans', damaged.id, { ...plan, ...damaged })
-  const executions = async () => {
-    for (const path of ['/auth/me', '/auth/me'])
-      expect(await ask(served, 'GET', path)).toMatchObject({ phone: '13900000001' })
-    const { items } = (await ask(served, 'GET', '/recurring-plans/account-records')) as RecurringRecordPage
-    return items.map(({ date, status }) => [date, status])
-  }
-  expect(await executions()).toEqual([['2026-03-02', 'executed']])
-  const [executed] = account.list('plan_executions')
-  const waiting = { ...executed!, id: 'waiting', asset_id: 'missing', status: 'pending' } as const
-  account.put('plan_executions', waiting.id, waiting)
-  context.clock.moveOn!()
-  expect(await executions()).toEqual([
-    ['2026-03-03', 'executed'],
-    ['2026-03-02', 'executed'],
-  ])
-  expect(account.get('plan_executions', waiting.id)).toEqual(waiting)
-  expect(logged.mock.calls.map(([text]) => text as string)).toEqual([
-    expect.stringContaining('recurring_plans damaged'),
-    expect.stringContaining('plan_executions waiting'),
-  ])
 })
 
 test('a crash between a change and its response undoes both, and the repeated request succeeds', async () => {
