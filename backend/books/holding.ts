@@ -50,6 +50,12 @@ export function requireHolding({ book }: Account, id: unknown): Holding {
   return (typeof id === 'string' ? book.holding(id) : undefined) ?? fail(404, '资产不存在或已删除')
 }
 
+/** Notes that a holding or its entries have just changed, and saves changes of the holding itself. */
+export function touch(account: Account, id: string, changes: Partial<Holding> = {}): void {
+  const holding = requireHolding(account, id)
+  account.book.saveHolding({ ...holding, ...changes, changed_at: account.clock.now().getTime() })
+}
+
 /** The listed asset. Undefined for custom assets, and for money-market funds, as their price never changes. */
 export function pricedInstrument({ system_asset_id }: Holding): Instrument | undefined {
   const instrument = findInstrument(system_asset_id)

@@ -14,7 +14,7 @@ import {
 import { confirmRecords, dropBaselines, flowAnalysis } from '../books/assets/breakdown'
 import { historyDays, quoteHistory } from '../books/assets/history'
 import { profitConfig, xirrConfig } from '../books/assets/profitSettings'
-import { requireHolding } from '../books/holding'
+import { requireHolding, touch } from '../books/holding'
 import { serve } from '../http/serve'
 import { fail } from '../input/apiError'
 
@@ -45,10 +45,7 @@ export const assetHistory = [
     if (!holding.system_asset_id) fail(400, '自定义资产暂不支持年化收益率')
     account.book.saveHolding({ ...holding, xirr_enabled: body.enabled === true })
   }),
-  serve(recalculateProfit, ({ account, id }) => {
-    const holding = requireHolding(account, id)
-    account.book.saveHolding({ ...holding, changed_at: account.clock.now().getTime() })
-  }),
+  serve(recalculateProfit, ({ account, id }) => touch(account, id)),
   // This request deletes dividends that were stored as one total, but this backend stores each one as a transaction.
   serve(removeKeptDividend, ({ account, id }) => {
     requireHolding(account, id)

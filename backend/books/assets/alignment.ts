@@ -6,6 +6,7 @@ import { exchangeRate } from '../../market/currencies'
 import { findInstrument } from '../../market/instruments'
 import { isMoneyMarketFund } from '../../market/prices'
 import type { Holding } from '../../schema/assets'
+import { touch } from '../holding'
 import { keepDividends } from '../trades/editing'
 
 /** Sets quantity, cost or profit of a listed holding to the user's figures as of today. */
@@ -52,12 +53,10 @@ export function alignHolding(account: Account, holding: Holding, body: Body): { 
     remark: '',
     create_time: clock.now().toISOString(),
   })
-  book.saveHolding({
-    ...holding,
+  touch(account, holding.id, {
     // Users who state a figure want to see it.
     enable_cost_pnl: holding.enable_cost_pnl || cost !== undefined,
     enable_cumulative_pnl: holding.enable_cumulative_pnl || profit !== undefined,
-    changed_at: clock.now().getTime(),
   })
   return { id }
 }

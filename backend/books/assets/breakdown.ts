@@ -8,6 +8,7 @@ import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import { settlementCurrency } from '../display'
 import { isBaseline, isOpeningBaseline } from '../entryEffects'
+import { touch } from '../holding'
 import { requirePortfolio } from '../portfolios/portfolioRecord'
 import { rateOf } from '../rates'
 import { releaseCounterpart } from '../trades/editing'
@@ -238,6 +239,6 @@ export function dropBaselines(account: Account, holding: Holding): number {
     releaseCounterpart(account, baseline)
     account.book.removeEntry(baseline.id)
   }
-  account.book.saveHolding({ ...holding, changed_at: account.clock.now().getTime() })
+  touch(account, holding.id)
   return baselines.length
 }

@@ -9,7 +9,7 @@ import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import { settlementCurrency } from '../display'
 import { isOpeningBaseline } from '../entryEffects'
-import { requireHolding } from '../holding'
+import { requireHolding, touch } from '../holding'
 import { removeMovement } from '../liabilities/liabilities'
 import type { Valuation } from '../valuation'
 import { movedMoney, settledIn, statedAmount } from './amounts'
@@ -22,11 +22,6 @@ const unlinked = { linked_role: null, linked_asset_id: null, linked_transaction_
 
 export function requireEntry({ book }: Account, id: string): Entry {
   return book.entry(id) ?? fail(404, '交易不存在或已删除')
-}
-
-function touch(account: Account, holdingId: string) {
-  const holding = requireHolding(account, holdingId)
-  account.book.saveHolding({ ...holding, changed_at: account.clock.now().getTime() })
 }
 
 /**

@@ -7,7 +7,7 @@ import type { Entry } from '../../schema/trades'
 import type { Book } from '../book'
 import { bookCash, requireCashAccount } from '../cash/cash'
 import { settlementCurrency } from '../display'
-import { requireHolding } from '../holding'
+import { requireHolding, touch } from '../holding'
 import { valueHolding, type Valuation } from '../valuation'
 import { isPaidFor, movedMoney, settledIn } from './amounts'
 import { paymentEntries, removeFromCashCorrection } from './latePayments'
@@ -113,18 +113,17 @@ export const saveChecked = (account: Account, entry: Entry) => saveAllChecked(ac
 
 /** All entries must belong to one holding. They are checked together. */
 export function saveAllChecked(account: Account, entries: Entry[]): void {
-  const { book, clock } = account
+  const { book } = account
   const entry = entries.at(-1)
   if (!entry) return
   const holding = requireHolding(account, entry.asset_id)
   const before = book.valuation(holding)
   book.saveEntries(entries)
-  const changed = { ...holding, changed_at: clock.now().getTime() }
-  book.saveHolding(changed)
-  refuseOversold(book, changed, {
+  touch(account, holding.id)
+  refuseOversold(book, holding, {
     before,
-    after: book.valuation(changed),
-    entries: book.entries(changed.id),
+    after: book.valuation(holding),
+    entries: book.entries(holding.id),
     date: entry.date,
     isPayment: entry.linked_role === 'counterpart' || Boolean(entry.liability_id),
     isBatch: entries.length > 1,
