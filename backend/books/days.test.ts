@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Asset, InterestDetail, PrincipalChanges } from '../../src/api/assets'
 import type { CashAccount } from '../../src/api/cash'
-import { dayInChina } from '../../src/api/days'
+import { dayInChina, shiftDays } from '../../src/api/days'
 import type { HomeStats } from '../../src/api/home'
 import type { RecurringRecordPage } from '../../src/api/plans'
 import type { Portfolio } from '../../src/api/portfolios'
@@ -215,6 +215,20 @@ test('a purchase is paid once if it is moved to the day on which its payer was c
     await ask('PUT', `/transactions/${id}`, { date })
     expect(await payer.balance()).toBeCloseTo(left, -1)
   }
+})
+
+test.each([
+  { when: 'was added', stated: undefined, left: 4000 },
+  { when: 'received a salary', stated: 9000, left: 8000 },
+  { when: 'was corrected to include it', stated: 4000, left: 4000 },
+])('a purchase is paid once if it is recorded the day after its payer $when', async ({ stated, left }) => {
+  const payer = await payers['money-market fund'](5000)
+  const fund = await addFund(1000)
+  const date = dayInChina(new Date())
+  if (stated) await payer.correct(stated)
+  setDay(shiftDays(date, 1))
+  await record(fund, { date, quantity: 800, original_amount: 1000, ...payer.source })
+  expect(await payer.balance()).toBeCloseTo(left, -1)
 })
 
 test("calculates small deposits' interest to the cent, and keeps past interest after a correction", async () => {

@@ -66,7 +66,11 @@ export function paymentEntries(book: Book, trade: Entry, payment: Entry, ordered
   const corrections = correctionsSince(book, payment, orderedAt)
   if (payer.system_asset_id) {
     const paid = payment.quantity ?? 0
-    const correction = corrections.find((entry) => includes(correctedBy(book, payer, entry), paid))
+    const correction = corrections.find((entry) => {
+      const change = correctedBy(book, payer, entry)
+      // A trade without the time of its order may follow the statement, so only a decrease suggests that it is included.
+      return (orderedAt || change < 0) && includes(change, paid)
+    })
     // A list that is imported later may still show that a stated quantity includes the payment.
     if (!correction) return [corrections.length ? { ...payment, may_be_in_opening: true } : payment]
     const create_time = new Date(Date.parse(correction.create_time!) - 1).toISOString()
