@@ -85,5 +85,6 @@ export const samplePolicies: SamplePolicy[] = [
     months: 12,
     premium_amount: 4380,
     premium_frequency: 'single',
+    payment_years: 1,
   },
 ]
