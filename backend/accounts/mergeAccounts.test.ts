@@ -137,10 +137,12 @@ test.each([
 )
 
 test.each([
-  [undefined, 0.01, 1],
-  [0.01, undefined, 10],
-  [0.02, 0.01, 21],
-])('cash accounts with interest of %s and %s keep what each has earned', (ownRate, otherRate, expected) => {
+  [undefined, 0.01, 1, 0.01],
+  [0.01, undefined, 10, 0.01],
+  [0.02, 0.01, 21, 0.02],
+  // The user has switched the interest off.
+  [0, 0.01, 1, 0.01],
+])('cash accounts with interest of %s and %s keep it after merging', (ownRate, otherRate, earned, rate) => {
   const { context, account, other } = openPair()
   for (const [each, amount, annual_rate] of [
     [account, 36_500, ownRate],
@@ -149,11 +151,14 @@ test.each([
     const cash = ensureCashAccount(each, 'CNY')
     const since = '2026-12-12'
     bookCash(each, cash, { direction: 'in', amount, entry_date: since })
-    if (annual_rate)
-      each.book.cash.saveAccount({ ...cash, interest_terms: [{ since, annual_rate, days_basis: 365 }] })
+    if (annual_rate === undefined) continue
+    const interest_terms = [{ since, annual_rate, days_basis: 365 }]
+    each.book.cash.saveAccount({ ...cash, interest_enabled: annual_rate > 0, interest_terms })
   }
   mergeAccounts(context, account, other)
-  expect(interestTotals(account, 'CNY').total_interest).toBe(expected)
+  expect(interestTotals(account, 'CNY').total_interest).toBe(earned)
+  const [cash] = account.book.cash.accounts()
+  expect(cash!.interest_terms!.at(-1)!.annual_rate).toBe(rate)
 })
 
 test('merging an overdrawn cash account does not raise the interest rate of the other one', () => {

@@ -81,7 +81,7 @@ function mergeCashAccounts(account: Account, other: Account): Map<string, string
     const ownCash = account.list('cash_accounts').find(({ currency }) => currency === otherCash.currency)
     if (!ownCash) continue
     // The account whose interest rate applies from now on.
-    const leading = ownCash.interest_terms ? ownCash : otherCash
+    const leading = ownCash.interest_enabled || !otherCash.interest_terms ? ownCash : otherCash
     const interest_terms = leading.interest_terms && [
       ...jointTerms([account, other], ownCash.currency),
       { ...leading.interest_terms.at(-1)!, since: account.today },
