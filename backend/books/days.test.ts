@@ -221,13 +221,16 @@ test.each([
   { when: 'was added', stated: undefined, left: 4000 },
   { when: 'received a salary', stated: 9000, left: 8000 },
   { when: 'was corrected to include it', stated: 4000, left: 4000 },
+  { when: 'was corrected to less than its price', stated: 500, left: 500 },
 ])('a purchase is paid once if it is recorded the day after its payer $when', async ({ stated, left }) => {
   const payer = await payers['money-market fund'](5000)
   const fund = await addFund(1000)
   const date = dayInChina(new Date())
   if (stated) await payer.correct(stated)
   setDay(shiftDays(date, 1))
-  await record(fund, { date, quantity: 800, original_amount: 1000, ...payer.source })
+  const bought = { date, quantity: 800, original_amount: 1000, ...payer.source }
+  await ask('POST', '/transactions/preview', { asset_id: fund.id, type: 'buy', ...bought })
+  await record(fund, bought)
   expect(await payer.balance()).toBeCloseTo(left, -1)
 })
 

@@ -18,7 +18,7 @@ import { valueHolding } from '../valuation'
  * The corrections that may include the payment, oldest first: those since the order was placed. If that time is
  * unknown, only the quantities stated on the day of a trade that was recorded later.
  */
-export function correctionsSince(book: Book, payment: Entry, orderedAt?: string): Entry[] {
+function correctionsSince(book: Book, payment: Entry, orderedAt?: string): Entry[] {
   const { type, date, create_time } = payment
   const isListed = Boolean(book.holding(payment.asset_id)?.system_asset_id)
   const isLate = isListed && dayInChina(create_time!) > date

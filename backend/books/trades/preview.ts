@@ -7,12 +7,13 @@ import type { Entry } from '../../schema/trades'
 import { requireHolding } from '../holding'
 import { valueHolding, type Valuation } from '../valuation'
 import { statedAmount } from './amounts'
-import { correctionsSince } from './latePayments'
+import { paymentEntries } from './latePayments'
 import { createCounterpart, movesMoney, refuseOversold, type Funding } from './recording'
 
-/** Inserts the entry by its date, after those of the same day. */
+/** Inserts the entry by its date and time. */
 function insertEntry(entries: Entry[], entry: Entry): Entry[] {
-  const index = entries.findIndex(({ date }) => date > entry.date)
+  const momentOf = ({ date, create_time = '' }: Entry) => `${date} ${create_time}`
+  const index = entries.findIndex((other) => momentOf(other) > momentOf(entry))
   return index < 0 ? [...entries, entry] : entries.toSpliced(index, 0, entry)
 }
 
@@ -27,17 +28,16 @@ export function previewEntry(account: Account, entry: Entry, funding: Funding): 
   if (movesMoney(entry) && funding.linked_asset_id) {
     const counterpart = createCounterpart(account, holding, entry, funding.linked_asset_id, '')
     const linked = requireHolding(account, counterpart.asset_id)
-    const paid = insertEntry(book.entries(linked.id), counterpart)
-    const { ordered_at } = funding
-    // If the balance was corrected since the order, the money may already be deducted. `recordEntry` checks that.
-    if (!ordered_at || !correctionsSince(book, counterpart, ordered_at).length)
-      refuseOversold(book, linked, {
-        before: book.valuation(linked),
-        after: valueHolding(linked, paid, today),
-        entries: paid,
-        date: counterpart.date,
-        isPayment: true,
-      })
+    const payments = paymentEntries(book, entry, counterpart, funding.ordered_at)
+    const others = book.entries(linked.id).filter(({ id }) => payments.every((payment) => payment.id !== id))
+    const paid = payments.reduce(insertEntry, others)
+    refuseOversold(book, linked, {
+      before: book.valuation(linked),
+      after: valueHolding(linked, paid, today),
+      entries: paid,
+      date: counterpart.date,
+      isPayment: true,
+    })
   }
   return {
     ...warning(holding, before, entry),
