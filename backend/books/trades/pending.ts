@@ -49,7 +49,7 @@ export type Order = Omit<StoredPending, 'id' | 'create_time' | 'failure_reason'>
   exchange_rate?: number | null
   /** The proceeds of a sale, if known. Default: quantity times price. */
   proceeds?: number
-  /** The time at which the payer was charged. Default: that of the trade. */
+  /** When the payer was charged. Missing if no corrected balance of the payer includes the payment. */
   ordered_at?: string
 }
 

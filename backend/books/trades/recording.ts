@@ -50,7 +50,7 @@ export function refuseOversold(
 export interface Funding {
   linked_asset_id?: unknown
   cash_account_id?: unknown
-  /** When an order was placed that has waited for its price. */
+  /** When the payer was charged, if the trade had to wait for its price. */
   ordered_at?: string
 }
 
