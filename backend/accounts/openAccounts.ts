@@ -49,7 +49,16 @@ function openAccount(store: Store, clock: Clock, id: string): Account {
       if (store.remove(collection, id, key)) note(collection)
     },
     newId: store.newId,
-    transaction: store.transaction,
+    transaction(work) {
+      const before = changes
+      try {
+        return store.transaction(work)
+      } catch (error) {
+        // Nothing was stored. A new version would make the app refetch everything.
+        changes = before
+        throw error
+      }
+    },
     revision: () => store.revision(id),
     writes: store.writes,
     ledgerVersion: () => `${opening}-${changes}`,
