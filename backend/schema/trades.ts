@@ -13,7 +13,7 @@ export interface Entry extends Transaction {
   dividend_id?: string | null
   /** Booked by the app, with the same date and figures since, so that it follows corrections of earlier trades. */
   is_automatic?: true
-  /** Imported or recorded later for a day on which the user stated the quantity, which may include it. */
+  /** An imported trade, or a payment, that a quantity stated by the user may already include. */
   may_be_in_opening?: true
   /**
    * For a reinvested dividend: the account that received it before. It is used again if the dividend is changed back
