@@ -8,6 +8,7 @@ import { flowAnalysis } from '../assets/breakdown'
 import { createHolding } from '../assets/creation'
 import { profitConfig } from '../assets/profitSettings'
 import { openBook } from '../openBook'
+import { changeEntry } from '../trades/editing'
 import { readEntry } from '../trades/readEntry'
 import { recordEntry } from '../trades/recording'
 import { recurringHistory } from './recurringHistory'
@@ -114,6 +115,15 @@ test('a corrected quantity still includes the trades imported before it when oth
   alignHolding(account, fund, { quantity: 1000 })
   batch([buy(today, 100)])
   expect(account.book.valuation(fund).quantity).toBe(1100)
+})
+
+test("an import doesn't decide again which trades an earlier quantity included", () => {
+  const known = { portfolio_id: 'p', system_asset_id: 'a-980101-otc', quantity: 1000, held_on: '2026-12-10' }
+  fund = createHolding(account, known)
+  batch([buy('2026-03-02', 400), buy('2026-12-10', 600)])
+  changeEntry(account, account.book.entries(fund.id)[0]!.id, { quantity: 1000, original_amount: 2001 })
+  batch([buy(today, 50)])
+  expect(account.book.valuation(fund).quantity).toBe(1050)
 })
 
 test.each([

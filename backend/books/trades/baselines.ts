@@ -8,13 +8,17 @@ import { valueHolding } from '../valuation'
 /**
  * Places added trades before a baseline of the same day if its quantity already includes them, e.g. if the user imports
  * a statement after adding the holding, and the others after it. All stay marked, as older trades that are imported
- * later may change which ones it includes. Trades that weren't added in a batch always come after it. Returns the
- * entries to store: recorded ones that are moved, then the added ones.
+ * later may change which ones it includes. Trades that weren't added in a batch always come after it. `added` must be
+ * sorted, oldest first. Returns the entries to store: recorded ones that are moved, then the added ones.
  */
 export function bookBeforeBaselines(book: Book, holding: Holding, added: Entry[]): Entry[] {
-  if (!holding.system_asset_id) return added
+  const [oldest] = added
+  if (!oldest || !holding.system_asset_id) return added
   const recorded = book.entries(holding.id)
-  const baselines = recorded.filter((entry) => isBaseline(entry) && entry.create_time)
+  // The added trades can't change what an earlier baseline includes.
+  const baselines = recorded.filter(
+    (entry) => isBaseline(entry) && entry.create_time && entry.date >= oldest.date,
+  )
   const days = new Set(baselines.map(({ date }) => date))
   const marked = added.map((entry) =>
     days.has(entry.date) ? { ...entry, may_be_in_opening: true as const } : entry,
