@@ -16,8 +16,7 @@ const maxDays = 366
 /** The days on which a recurring plan would have run. A day without trading is replaced by the next trading day. */
 function executionDays(market: Calendar, body: Body, from: string, to: string): string[] {
   const frequency = oneOf(body.frequency, ['daily', 'weekly', 'biweekly', 'monthly'], '频率')
-  // Requests contain 7 for Sunday.
-  const wantedWeekday = (readInteger(body.day_of_week, '执行日', 1, 7) ?? 1) % 7
+  const wantedWeekday = readInteger(body.day_of_week, '执行日', 1, 5) ?? 1
   const monthDay = readInteger(body.day_of_month, '执行日', 1, 31) ?? 1
   const days = new Set<string>()
   let weeks = 0
