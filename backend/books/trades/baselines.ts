@@ -8,8 +8,8 @@ import { valueHolding } from '../valuation'
 /**
  * Places added trades before a baseline of the same day if its quantity already includes them, e.g. if the user imports
  * a statement after adding the holding, and the others after it. All stay marked, as older trades that are imported
- * later may change which ones it includes. Trades that weren't added in a batch always come after it. `added` must be
- * sorted, oldest first. Returns the entries to store: recorded ones that are moved, then the added ones.
+ * later may change which ones it includes. Trades without this mark always come after it. `added` must be sorted, oldest
+ * first. Returns the entries to store: recorded ones that are moved, then the added ones.
  */
 export function bookBeforeBaselines(book: Book, holding: Holding, added: Entry[]): Entry[] {
   const [oldest] = added
