@@ -80,8 +80,8 @@ function ringSeries(context: ChartContext): DrawnOption {
   }
 }
 
-/** The percentage below which a slice of a ring shows neither its name nor its amount. */
-const narrowSlice = 5
+/** Whether a slice of a ring shows only its percentage, without its name and amount. */
+const isNarrow = (part: Pick<LabelEntry, 'percent' | 'data'>) => Number(shownPercent(part)) < 5
 
 /**
  * The library orders the labels on each side by their upper edges, so the lines of a short and a tall label could cross.
@@ -98,7 +98,7 @@ function withLabelMargins<T extends Slice>(slices: T[], { ringLabelConfig, hideA
   const labelled = slices.map((slice) => {
     const part = Number(slice.value) / total
     const margin: [number, number, number, number] = [1, 0, 1, 0]
-    const isTall = (slice.share ?? part * 100) >= narrowSlice
+    const isTall = !isNarrow({ percent: part * 100, data: slice })
     if (part * 360 >= minShowLabelAngle) (start + part / 2 < 0.5 ? right : left).push({ isTall, margin })
     start += part
     return { ...slice, label: { textMargin: margin } }
@@ -118,7 +118,7 @@ function ringLabel({ name, value, ...part }: LabelEntry, context: ChartContext):
   const percent = shownPercent(part)
   const { showName, showAmount } = context.ringLabelConfig
   const withAmount = showAmount && !context.hideAssets
-  if (Number(percent) < narrowSlice || (!showName && !withAmount)) return `${percent}%`
+  if (isNarrow(part) || (!showName && !withAmount)) return `${percent}%`
   const lines = [`{main|${percent}%}`]
   if (withAmount) lines.unshift(`{amount|${context.currencyPrefix}${shortAmount(value)}}`)
   if (showName) lines.unshift(`{name|${cutName(context.maskName(name))}}`)
