@@ -1,7 +1,7 @@
 import type { Asset } from '@/api/assets'
 import { daysBetween } from '@/api/days'
 import type { PriceAnchor } from '@/api/market'
-import { readFigure, round } from '@/api/numbers'
+import { isClose, readFigure, round } from '@/api/numbers'
 import { getAssetDisplayCurrency, getOriginalCurrency, pickMoney } from '@/services/assets/holdingMoney'
 import { getAssetUnit, getQuantityDecimals } from '@/services/assets/holdingUnits'
 import { getAnchorStatusText, type AnchorStatus } from '@/services/market/priceAnchors'
@@ -162,8 +162,7 @@ function soldParts(item: Asset, total: unknown, currency: string): DrawerRow['pa
     return [{ label: '其中 分红', figure: paid }, ...(item.has_sell_tx === false ? [] : [sold])]
   }
   const position = positionInShownCurrency(item)
-  if (item.has_sell_tx === false || position === undefined || Math.abs(sum - position) < 0.005)
-    return undefined
+  if (item.has_sell_tx === false || position === undefined || isClose(sum, position)) return undefined
   return [{ label: '含已卖出落袋', figure: signed(sum - position, currency) }]
 }
 
