@@ -1,3 +1,4 @@
+import { oldestFirst } from '../../src/api/days'
 import { round } from '../../src/api/numbers'
 import type { Entry } from '../schema/trades'
 import {
@@ -15,6 +16,11 @@ export const isBaseline = (entry: Entry) => entry.type === 'initial' || entry.ty
 
 /** Whether an entry is the state in which the user added the holding. */
 export const isOpeningBaseline = (entry: Entry) => isBaseline(entry) && entry.sub_type === 'initial'
+
+const byDate = oldestFirst(({ date }: Entry) => date)
+const byTime = oldestFirst(({ create_time = '' }: Entry) => create_time)
+/** A comparator for `sort`: oldest first, and entries of one day in the order in which they were recorded. */
+export const inOrder = (one: Entry, other: Entry): number => byDate(one, other) || byTime(one, other)
 
 type Effect = (position: Position, entry: Entry, market: Market) => void
 

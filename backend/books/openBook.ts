@@ -13,6 +13,7 @@ import type { Holding } from '../schema/assets'
 import type { Entry } from '../schema/trades'
 import type { Book } from './book'
 import { openCashBook } from './cash/cashBook'
+import { inOrder } from './entryEffects'
 import { holdingDays, type HoldingDays } from './holdingDays'
 import { profitDay } from './profitDay'
 import { valueHolding, type DayPosition, type Valuation } from './valuation'
@@ -186,11 +187,7 @@ export function openBook(account: UserRepository): Book {
     },
     entries(holdingId) {
       const { entries, sorted } = read()
-      return getOrCreate(sorted, holdingId, () =>
-        [...(entries.get(holdingId)?.values() ?? [])]
-          .sort(oldestFirst(({ create_time = '' }) => create_time))
-          .sort(oldestFirst(({ date }) => date)),
-      )
+      return getOrCreate(sorted, holdingId, () => [...(entries.get(holdingId)?.values() ?? [])].sort(inOrder))
     },
     entry(id) {
       const { entries, holdingOfEntry } = read()

@@ -1,8 +1,7 @@
-import { oldestFirst } from '../../../src/api/days'
 import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import type { Book } from '../book'
-import { isBaseline, isOpeningBaseline, isReached } from '../entryEffects'
+import { inOrder, isBaseline, isOpeningBaseline, isReached } from '../entryEffects'
 import { valueHolding } from '../valuation'
 
 /**
@@ -28,8 +27,6 @@ export function bookBeforeBaselines(book: Book, holding: Holding, added: Entry[]
     .reduce((all, baseline) => bookBefore(holding, baseline, all), [...recorded, ...marked])
     .filter((entry) => !unchanged.has(entry))
 }
-
-const inOrder = oldestFirst(({ date, create_time = '' }: Entry) => `${date} ${create_time}`)
 
 /**
  * Compares the stated quantity with those after none, one, two ... of the day's trades. The trades that lead to the

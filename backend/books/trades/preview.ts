@@ -4,25 +4,19 @@ import type { Account } from '../../accounts/account'
 import { readDate, readNumber, type Body } from '../../input/body'
 import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
+import { inOrder } from '../entryEffects'
 import { requireHolding } from '../holding'
 import { valueHolding, type Valuation } from '../valuation'
 import { statedAmount } from './amounts'
 import { paymentEntries } from './latePayments'
 import { createCounterpart, movesMoney, refuseOversold, type Funding } from './recording'
 
-/** Inserts the entry by its date and time. */
-function insertEntry(entries: Entry[], entry: Entry): Entry[] {
-  const momentOf = ({ date, create_time = '' }: Entry) => `${date} ${create_time}`
-  const index = entries.findIndex((other) => momentOf(other) > momentOf(entry))
-  return index < 0 ? [...entries, entry] : entries.toSpliced(index, 0, entry)
-}
-
 export function previewEntry(account: Account, entry: Entry, funding: Funding): TransactionPreviewResult {
   const { book, today } = account
   const holding = requireHolding(account, entry.asset_id)
   const entries = book.entries(holding.id)
   const before = book.valuation(holding)
-  const entriesAfter = insertEntry(entries, entry)
+  const entriesAfter = [...entries, entry].sort(inOrder)
   const after = valueHolding(holding, entriesAfter, today)
   refuseOversold(book, holding, { before, after, entries: entriesAfter, date: entry.date })
   if (movesMoney(entry) && funding.linked_asset_id) {
@@ -30,7 +24,7 @@ export function previewEntry(account: Account, entry: Entry, funding: Funding): 
     const linked = requireHolding(account, counterpart.asset_id)
     const payments = paymentEntries(book, entry, counterpart, funding.ordered_at)
     const others = book.entries(linked.id).filter(({ id }) => payments.every((payment) => payment.id !== id))
-    const paid = payments.reduce(insertEntry, others)
+    const paid = [...others, ...payments].sort(inOrder)
     refuseOversold(book, linked, {
       before: book.valuation(linked),
       after: valueHolding(linked, paid, today),
