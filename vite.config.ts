@@ -3,6 +3,7 @@ import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
 import { compiledAhead } from './scripts/compiledAhead.ts'
+import { lazyImports } from './scripts/lazyImports.ts'
 import { layoutUnits } from './scripts/rpx.ts'
 import { startedByPage } from './scripts/startedByPage.ts'
 
@@ -17,7 +18,7 @@ export default defineConfig(() => {
     throw new Error(`VELMORA_MODE is "${mode}"; it must be one of ${modes.join(', ')}`)
   const backend = { target: `http://127.0.0.1:${process.env.PORT ?? '8000'}`, changeOrigin: false }
   return {
-    plugins: [vue(), startedByPage(), compiledAhead()],
+    plugins: [vue(), startedByPage(), compiledAhead(), lazyImports()],
     resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
     define: { __ENV_MODE__: JSON.stringify(mode) },
     css: { postcss: { plugins: [layoutUnits()] } },

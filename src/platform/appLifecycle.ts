@@ -27,15 +27,6 @@ export function startAppLifecycle(lifecycle: AppLifecycle): void {
 /** Calls the listener when a lazily loaded file, e.g. a page's code, couldn't be loaded. */
 export function onFileMissing(listener: () => void): void {
   window.addEventListener('vite:preloadError', listener)
-  window.addEventListener('error', allowRetry, true)
-}
-
-/**
- * If prefetching a script fails, Safari remembers it and rejects all later imports, even when online again. Fetching
- * the script in another way clears that.
- */
-function allowRetry({ target }: Event): void {
-  if (target instanceof HTMLLinkElement && target.rel === 'modulepreload') fetch(target.href).catch(() => {})
 }
 
 export interface UncaughtError {

@@ -112,8 +112,8 @@ test("opens the home tab if the page in the URL can't be loaded, and that page l
   await journey.page.unrouteAll()
   await journey.page.locator('.tab-bar').getByRole('button', { name: '我的' }).click()
   await page(myTab).getByText('常用设置').first().waitFor()
-  // Otherwise Safari would fail all later imports of the module.
-  expect(ways).toContain('fetch')
+  // Most browsers would refuse to import the module again.
+  expect(new Set(ways)).toEqual(new Set(['fetch']))
 })
 
 test('asks once to sign in after the session has expired, whatever was loading', async () => {
