@@ -9,7 +9,10 @@ export const __vitePreload = (load, files = [], importer) =>
   )
 `
 
-/** Vite calls `__vitePreload` for each `import()`. In the build, it fetches the files first: see `fetchFiles`. */
+/**
+ * Vite calls `__vitePreload` for each `import()`. In the build, it fetches the files first: see `fetchFiles`. If that
+ * fails, Vite's own function reports it, as `vite:preloadError`.
+ */
 export const lazyImports = (): Plugin => ({
   name: 'lazy-imports',
   apply: 'build',
