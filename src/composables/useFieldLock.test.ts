@@ -66,9 +66,11 @@ test.each([
       new Promise<void>((resolve, reject) => {
         respond = end === 'stored' ? resolve : () => reject(Object.assign(new Error(), { statusCode: 422 }))
       })
+    document.querySelector<HTMLElement>('input[name="sheet"]')!.focus()
     const written = form.mutate({ name: '这个目标', send })
     asks.value = true
     await flushPromises()
+    expect(document.activeElement?.closest('[inert]')).toBeNull()
     expect(unlockedFields()).toEqual(meanwhile)
     respond()
     expect(Boolean(await written)).toBe(end === 'stored')

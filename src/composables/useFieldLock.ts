@@ -16,6 +16,12 @@ function unlock(part: Element) {
 export const unlockPage = (page: PageLifecycle | undefined) =>
   partsOf(page, 'main, [role="dialog"]:not([aria-busy="true"]) > .body').forEach(unlock)
 
+/** Older iPhones keep the keyboard open for a field that became inert, and the user could go on typing. */
+function leaveLockedField() {
+  const { activeElement } = document
+  if (activeElement instanceof HTMLElement && activeElement.closest('[inert]')) activeElement.blur()
+}
+
 /**
  * Makes the page and its open sheets inert while saving, so that the user can't change what was confirmed. The
  * navigation bar and dialogs keep working.
@@ -31,6 +37,8 @@ export function useFieldLock() {
       owners.set(part, save)
       part.setAttribute('inert', '')
     }
+    // Not at once: a closing dialog may just have returned the focus to a field, which first has to handle that.
+    queueMicrotask(leaveLockedField)
     return () => open.filter((part) => owners.get(part) === save).forEach(unlock)
   }
 }
