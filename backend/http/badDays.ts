@@ -102,5 +102,7 @@ function brokenResponse(): Response {
   // With this code, the server assumes that the client disconnected, and logs no error.
   const reason = Object.assign(new Error('Dropped'), { code: 'ERR_STREAM_PREMATURE_CLOSE' })
   const body = new ReadableStream({ pull: (controller) => controller.error(reason) })
-  return new Response(body, { headers: { 'Transfer-Encoding': 'chunked' } })
+  return new Response(body, {
+    headers: { 'Content-Type': 'application/json', 'Transfer-Encoding': 'chunked' },
+  })
 }

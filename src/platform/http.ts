@@ -103,7 +103,10 @@ const withProgress =
       for (const [name, value] of request.headers)
         if (name !== 'content-type') call.setRequestHeader(name, value)
       call.upload.onprogress = ({ loaded, total }) => onProgress(total ? (loaded / total) * 100 : 0)
-      call.onload = () => resolve(new Response(call.responseText || null, { status: call.status }))
+      call.onload = () => {
+        const headers = { 'Content-Type': call.getResponseHeader('Content-Type') ?? '' }
+        resolve(new Response(call.responseText || null, { status: call.status, headers }))
+      }
       call.onerror = () => reject(new Error('network error'))
       call.onabort = () => reject(new Error('aborted'))
       request.signal.addEventListener('abort', () => call.abort())
@@ -153,7 +156,7 @@ async function send(
   try {
     const address = new URL(url, location.href)
     const response = await usedTransport(new Request(address, { ...init, signal: abort.signal }))
-    const data = parseBody(await response.text())
+    const data = await readBody(response)
     report({ statusCode: response.status, data })
     const headers = Object.fromEntries(
       [...response.headers].map(([name, value]) => [name.toLowerCase(), value]),
@@ -169,11 +172,15 @@ async function send(
   }
 }
 
-function parseBody(text: string): unknown {
-  if (!text) return ''
+/** If the connection breaks within a response, Safari reports no error. Then JSON is cut off or missing. */
+async function readBody(response: Response): Promise<unknown> {
+  const text = await response.text()
+  const isEmpty = response.status === 204 || response.headers.get('Content-Length') === '0'
+  if (isEmpty) return ''
   try {
     return JSON.parse(text)
-  } catch {
+  } catch (error) {
+    if (response.headers.get('Content-Type')?.startsWith('application/json')) throw error
     return text
   }
 }

@@ -61,7 +61,14 @@ test('resolves with any status, and only rejects without a response', async () =
   await expect(httpRequest({ url: 'http://a/b', timeout: 1 })).rejects.toEqual({
     errMsg: 'request:fail timeout',
   })
-  expect(seen).toEqual([503, 'request:fail refused', 'request:fail timeout'])
+
+  // Safari reports no error if the connection breaks within a response.
+  const cutOff = expect.stringMatching(/^request:fail .*JSON/)
+  for (const received of ['', '{"id":"1","am']) {
+    setTransport(() => new Response(received, { headers: { 'Content-Type': 'application/json' } }))
+    await expect(httpRequest({ url: 'http://a/b' })).rejects.toEqual({ errMsg: cutOff })
+  }
+  expect(seen).toEqual([503, 'request:fail refused', 'request:fail timeout', cutOff, cutOff])
   stop()
 })
 
