@@ -68,9 +68,10 @@ test.each([
       })
     document.querySelector<HTMLElement>('input[name="sheet"]')!.focus()
     const written = form.mutate({ name: '这个目标', send })
-    asks.value = true
     await flushPromises()
     expect(document.activeElement?.closest('[inert]')).toBeNull()
+    asks.value = true
+    await flushPromises()
     expect(unlockedFields()).toEqual(meanwhile)
     respond()
     expect(Boolean(await written)).toBe(end === 'stored')
