@@ -175,8 +175,6 @@ async function send(
 /** If the connection breaks within a response, Safari reports no error. Then JSON is cut off or missing. */
 async function readBody(response: Response): Promise<unknown> {
   const text = await response.text()
-  const isEmpty = response.status === 204 || response.headers.get('Content-Length') === '0'
-  if (isEmpty) return ''
   try {
     return JSON.parse(text)
   } catch (error) {
