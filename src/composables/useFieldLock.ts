@@ -37,7 +37,7 @@ export function useFieldLock() {
       owners.set(part, save)
       part.setAttribute('inert', '')
     }
-    // Not at once: a closing dialog may just have returned the focus to a field, which first has to handle that.
+    // Not synchronous: a closing dialog may just have returned the focus to a field, whose handler must finish first.
     queueMicrotask(leaveLockedField)
     return () => open.filter((part) => owners.get(part) === save).forEach(unlock)
   }

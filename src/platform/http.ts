@@ -172,7 +172,7 @@ async function send(
   }
 }
 
-/** If the connection breaks within a response, Safari reports no error. Then JSON is cut off or missing. */
+/** If the connection breaks within a response, Safari may report no error. Then JSON is cut off or missing. */
 async function readBody(response: Response): Promise<unknown> {
   const text = await response.text()
   try {

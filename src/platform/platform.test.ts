@@ -62,7 +62,7 @@ test('resolves with any status, and only rejects without a response', async () =
     errMsg: 'request:fail timeout',
   })
 
-  // Safari reports no error if the connection breaks within a response.
+  // Safari may report no error if the connection breaks within a response.
   const cutOff = expect.stringMatching(/^request:fail .*JSON/)
   for (const received of ['', '{"id":"1","am']) {
     setTransport(() => new Response(received, { headers: { 'Content-Type': 'application/json' } }))
