@@ -6,7 +6,7 @@ import type { Holding } from '../schema/assets'
 import type { Book } from './book'
 
 /** Whether a market publishes the holding's prices. A user's own fund only has prices from imported files. */
-function hasMarket({ system_asset_id }: Holding): boolean {
+export function hasMarket({ system_asset_id }: Holding): boolean {
   const instrument = findInstrument(system_asset_id)
   return instrument !== undefined && !instrument.knownPrices
 }

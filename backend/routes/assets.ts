@@ -35,6 +35,7 @@ import { interestDays, interestDetail } from '../books/interest'
 import { replayValue } from '../books/ledger'
 import { updatePayers } from '../books/plans/plans'
 import { arrangedHoldings, listPortfolios, requirePortfolio } from '../books/portfolios/portfolioRecord'
+import { hasMarket } from '../books/profitDay'
 import { readTagData } from '../books/tags/tags'
 import { readPayer } from '../books/trades/payer'
 import { renameCounterparts } from '../books/trades/recording'
@@ -94,9 +95,9 @@ export const assets = [
   serve(refreshAssetPrice, ({ account, id }) => {
     const holding = requireHolding(account, id)
     if (!holding.system_asset_id) return { success: false, error: '自定义资产没有行情价格' }
-    // Refreshing replaces a price that the user typed by the market's.
+    // Refreshing replaces a price that the user typed by the market's. Users' own funds have no market price.
     const before = account.book.valuation(holding).quote?.price
-    for (const entry of account.book.entries(id)) {
+    for (const entry of hasMarket(holding) ? account.book.entries(id) : []) {
       if (entry.has_typed_price) account.book.saveEntry({ ...entry, has_typed_price: false })
     }
     const fresh = record(account, holding)

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { FlowAnalysis, ProfitHistory, QuoteHistory } from '../../../src/api/assetHistory'
 import type { Asset } from '../../../src/api/assets'
+import type { EAccountParseResult } from '../../../src/api/imports'
 import { round } from '../../../src/api/numbers'
 import type { Transaction } from '../../../src/api/trades'
 import { ask, closeBackend, openBackend, setDay, signIn } from '../../testBackend'
@@ -141,4 +142,17 @@ test('the history of a closed position ends with its sale', async () => {
   const [held, sold] = series.slice(-2).map(({ quantity }) => quantity)
   expect(held).toBeGreaterThan(0)
   expect(sold).toBe(0)
+})
+
+test('refreshing keeps the value that the user typed for a fund without a market price', async () => {
+  const table = '基金代码\t基金名称\t份额\t净值\n101234\t邻里混合\t1000\t1.5'
+  const file_base64 = Buffer.from(table).toString('base64')
+  const parsed = await ask<EAccountParseResult>('POST', '/imports/e_account/parse-base64', { file_base64 })
+  const { import_record_id, items } = parsed
+  const { portfolio_id } = byCode('980101')
+  const confirmed = { import_record_id, items: items.map((item) => ({ ...item, portfolio_id })) }
+  await ask('POST', '/imports/e_account/confirm', confirmed)
+  const { id } = (await ask<Asset[]>('GET', '/assets/')).find(({ code }) => code === '101234')!
+  await ask('POST', `/assets/${id}/align`, { quantity: 1000, market_value: 1800 })
+  expect(await ask('POST', `/assets/${id}/refresh-price`)).toMatchObject({ updated: false, amount: 1800 })
 })
