@@ -45,6 +45,8 @@ test.each<[Partial<DividendForm>, object, string | undefined]>([
   [{ syncs: true, mode: 'reinvest' }, {}, '请填写除息日净值'],
   [{ syncs: true, mode: 'reinvest', price: '2' }, {}, undefined],
   [{ currency: 'USD', rate: 'x' }, {}, '汇率须是大于 0 的数字'],
+  // The form doesn't show the exchange rate if the payment has another currency.
+  [{ currency: 'USD', rate: '', receivedIn: 'CNY' }, { received: '3500' }, undefined],
 ])('message', (change, receipt, said) => {
   expect(formProblem({ ...filled, ...change }, { tax: '', received: '', ...receipt })?.text).toBe(said)
 })

@@ -127,7 +127,7 @@ export function formProblem(
   if (!form.exDate) return { field: 'exDate', text: '请填写完整信息' }
   const missing = amount('perUnit', '每份分红') ?? amount('quantity', '份额')
   if (missing) return missing
-  if (form.rate !== undefined && form.currency !== 'CNY' && !isAbove0(form.rate)) {
+  if (form.rate !== undefined && form.currency !== 'CNY' && !isExchanged(form) && !isAbove0(form.rate)) {
     return { field: 'rate', text: '汇率须是大于 0 的数字' }
   }
   if (form.mode === 'reinvest') {
