@@ -228,3 +228,15 @@ test('hides the stored amounts in the form if the user hides amounts', async () 
   const gross = round(cash_div_tax * quantity!, 2)
   expect(form.textContent).not.toContain(round(gross - 123.45, 2).toFixed(2))
 })
+
+test('asks for the received amount in CNY again after the user has looked at reinvestment', async () => {
+  await openApp('2026-07-01')
+  const { connect } = await buyHoldings()
+  page = await openPage('subpages/analysis/dividend-record/record', Record)
+  await settle()
+  for (const button of [connect.name, '编辑', '人民币', '同步生成交易', '红利再投', '现金分红']) {
+    await press(button)
+    await settle(1000)
+  }
+  expect(document.querySelector('[aria-label=实际到账]')!.textContent).toContain('¥')
+})
