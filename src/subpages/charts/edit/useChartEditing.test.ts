@@ -5,8 +5,17 @@ import { emptyForm, toDraft } from '@/services/charts/chartForm'
 import { call } from '@/utils/call'
 import { expectConsole } from '../../../../tests/expectConsole'
 import { onPage } from '../../../../tests/onPage'
-import { breakConnectionAfterSave, closeApp, openApp, settle } from '../../../../tests/signedInApp'
+import { openPage } from '../../../../tests/openPage'
+import {
+  breakConnectionAfterSave,
+  closeApp,
+  deliverResponses,
+  network,
+  openApp,
+  settle,
+} from '../../../../tests/signedInApp'
 import { useWizard } from '../wizard/useWizard'
+import Edit from './edit.vue'
 import { useChartEditing } from './useChartEditing'
 
 beforeEach(async () => {
@@ -40,3 +49,17 @@ test.each(['edit page', 'wizard'])(
     leave()
   },
 )
+
+test('the edit page is locked while the preview saves, as later changes would be lost', async () => {
+  const chart = (await call(getCharts)).at(0)!
+  const page = await openPage(`subpages/analysis/edit/edit?id=${chart.id}`, Edit)
+  await settle(1000)
+  network.fault = (_, method) => (method === 'PUT' ? 'held' : undefined)
+  emitEvent('chart-preview:save')
+  await settle(1000)
+  const isLocked = () => page.get('main').attributes('inert') !== undefined
+  expect(isLocked()).toBe(true)
+  await deliverResponses()
+  expect(isLocked()).toBe(false)
+  page.unmount()
+})

@@ -62,7 +62,8 @@ export function useChartEditing(id: string) {
     stored.value = JSON.stringify(latest)
   }
 
-  const { mutate, isSaving } = useMutation()
+  // Locks this page's fields while saving, as the user may return from the preview meanwhile.
+  const { mutate, isSaving } = useMutation({ form: true })
   onEvent('chart-preview:save', async () => {
     if (isSaving.value) return
     const result = await mutate(async () => {
