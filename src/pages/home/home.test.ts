@@ -292,6 +292,20 @@ test('pull-to-refresh refetches total and trend', async () => {
   expect(isRefreshing()).toBe(false)
 })
 
+test('lists each portfolio once after a change of their order, even if two have the same name', async () => {
+  await signIn()
+  const portfoliosWorth = (...values: number[]) =>
+    homeResponses(1000, {
+      distribution: values.map((value, index) => ({ name: index ? '储蓄' : '理财', value, percent: 0 })),
+    })
+  respondWith(portfoliosWorth(100, 300, 200))
+  const home = await open()
+  respondWith(portfoliosWorth(400, 300, 200))
+  await pullDown()
+  await settle()
+  expect(home.querySelector('.legend')?.textContent).toMatch(/^理财¥400.*储蓄¥300.*储蓄¥200[^储理]*$/)
+})
+
 test('saves a goal completely, and shows it until it is removed', async () => {
   await signIn()
   await open()
