@@ -79,16 +79,20 @@ test("masks the chart's marks if amounts are masked", () => {
 })
 
 test.each([
-  [plain, 1_500_000, 'total', '🎯 目标 ¥150.00万', 80, false],
-  [plain, 1_200_000, 'total', '🎯 目标 ¥120.00万', 100, true],
-  [withDebts, 1_000_000, 'net', '🎯 目标 ¥100.00万（净资产）', 90, false],
-  [inDollars, 200_000, 'total', '🎯 目标 $20.00万', 85, false],
-] as const)('shows the progress towards the goal', (trend, goal, type, text, percent, achieved) => {
+  [plain, 1_500_000, 'total', '🎯 目标 ¥150.00万', 80, false, '距离目标: 300,000'],
+  [plain, 1_200_000, 'total', '🎯 目标 ¥120.00万', 100, true, '🎉 已达成目标!'],
+  [withDebts, 1_000_000, 'net', '🎯 目标 ¥100.00万（净资产）', 90, false, '距离目标: 100,000'],
+  [inDollars, 200_000, 'total', '🎯 目标 $20.00万', 85, false, '距离目标: $30,000'],
+] as const)('shows the progress towards the goal', (trend, goal, type, text, percent, achieved, distance) => {
   expect(goalProgress(trend, goal, type)).toEqual({ text, percent, achieved })
+  expect(goalDistance(trend, goal, type, 2)).toBe(distance)
 })
 
 test("doesn't compare a goal in dollars with amounts in CNY", () => {
   expect(goalProgress({ ...inDollars, displaySeries: null }, 200_000, 'total')).toBeUndefined()
-  expect(goalDistance(1000, 999.6, '$')).toBe('🎉 已达成目标!')
-  expect(goalDistance(200_000, 170_000, '$')).toBe('距离目标: $30,000')
+})
+
+test("the tooltip's distance to the goal is rounded, and missing on days without a value", () => {
+  const trend = { ...plain, series: [{ data: [null, 999.6] }] }
+  expect([0, 1].map((day) => goalDistance(trend, 1000, 'total', day))).toEqual(['', '🎉 已达成目标!'])
 })

@@ -209,6 +209,12 @@ export interface GoalProgress {
   achieved: boolean
 }
 
+/** The values to compare with a goal, even if the chart doesn't show their line. */
+function goalValues(trend: HomeTrendData, type: WealthKind): Values {
+  const { total, netWorth } = linesIn(trend)
+  return type === 'net' && netWorth ? netWorth : total
+}
+
 /** The progress of the latest value towards the goal, which is in the display currency. */
 export function goalProgress(
   trend: HomeTrendData | undefined,
@@ -216,10 +222,10 @@ export function goalProgress(
   type: WealthKind,
 ): GoalProgress | undefined {
   if (!trend || !hasChart(trend) || goal <= 0) return undefined
-  const { currency, total, netWorth } = linesIn(trend)
+  const { currency } = linesIn(trend)
   // The goal has another currency than the trend, e.g. because the trend couldn't be converted.
   if (currency !== (trend.displayCurrency || 'CNY')) return undefined
-  const latest = (type === 'net' && netWorth ? netWorth : total).at(-1) ?? 0
+  const latest = goalValues(trend, type).at(-1) ?? 0
   const kind = trend.hasLiability ? `（${wealthName(type)}）` : ''
   return {
     text: `🎯 目标 ${getCurrencySymbol(currency)}${shortenAmount(goal, { wan: 2, plain: String })}${kind}`,
@@ -228,8 +234,10 @@ export function goalProgress(
   }
 }
 
-/** The line about the goal in the tooltip. */
-export function goalDistance(goal: number, value: number, prefix: string): string {
+/** The line about the goal in the tooltip of a day; empty on a day without a value. */
+export function goalDistance(trend: HomeTrendData, goal: number, type: WealthKind, index: number): string {
+  const value = goalValues(trend, type)[index]
+  if (typeof value !== 'number') return ''
   const remaining = Math.round(goal - Math.round(value))
-  return remaining > 0 ? `距离目标: ${prefix}${formatAmount(remaining, 0)}` : '🎉 已达成目标!'
+  return remaining > 0 ? `距离目标: ${trendPrefix(trend)}${formatAmount(remaining, 0)}` : '🎉 已达成目标!'
 }
