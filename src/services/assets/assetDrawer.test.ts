@@ -68,8 +68,12 @@ test('separates dividends and sales from the profit of the current position', ()
   expect(parts({ ...connect, position_currency: 'CNY' }, 'cumulative')?.[0]).toBe('其中 分红 ¥50.00')
 })
 
-test('shows a rounded 0 of the exchange rate profit neither as gain nor as loss', () => {
-  const split = profitSection({ ...share, asset_pnl: -3.004, fx_pnl: 3 }).find(
+test.each([
+  [-3.004, 3],
+  // The API may send decimals as texts.
+  ['-3.004', '3'],
+])('shows a rounded 0 of the exchange rate profit neither as gain nor as loss', (asset_pnl, fx_pnl) => {
+  const split = profitSection({ ...share, asset_pnl, fx_pnl } as Asset).find(
     ({ key }) => key === 'daily-split',
   )
   const without = profitSection({ ...share, asset_pnl: -3, fx_pnl: 3 }, { showsExchangeParts: false })

@@ -68,8 +68,9 @@ const withoutMissing = (rows: (DrawerRow | false | undefined)[]) =>
 const cleared = (item: Asset) => item.is_cleared === true
 
 /** Splits a profit into the parts caused by the price and by the exchange rate, in the display currency. */
-function currencySplit(item: Asset, key: string, asset?: number | null, fx?: number | null) {
-  if (!isGiven(asset) || !isGiven(fx)) return undefined
+function currencySplit(item: Asset, key: string, ...pnl: (number | null | undefined)[]) {
+  const [asset, fx] = pnl.map(readFigure)
+  if (asset === undefined || fx === undefined) return undefined
   // An amount that rounds to 0 is neither a gain nor a loss.
   const money = (value: number) => ({
     ...signed(value, item.display_currency),
@@ -80,9 +81,9 @@ function currencySplit(item: Asset, key: string, asset?: number | null, fx?: num
     label: '',
     figures: [],
     parts: [
-      { label: '≈', figure: money(asset! + fx!) },
-      { label: '资产表现', figure: money(asset!) },
-      { label: '汇率损益', figure: money(fx!) },
+      { label: '≈', figure: money(asset + fx) },
+      { label: '资产表现', figure: money(asset) },
+      { label: '汇率损益', figure: money(fx) },
     ],
   }
 }
