@@ -67,6 +67,8 @@ test('validates cost and profit, and converts only the profit', () => {
   expect(checkCost('')).toEqual({ problem: '请输入单位成本' })
   expect(checkProfit('46', true, connect)).toEqual({ body: { cumulative_pnl_original: -50 } })
   expect(checkProfit('46', true, fund)).toEqual({ body: { cumulative_pnl_original: -46 } })
+  // A loss that was copied with its sign.
+  expect(checkProfit('-46', true, fund)).toEqual({ body: { cumulative_pnl_original: -46 } })
   expect(checkProfit('46', false, { ...connect, exchange_rate: 0 })).toHaveProperty('problem')
 })
 

@@ -125,6 +125,6 @@ export function checkCost(typed: string): Checked | 'negative' {
 export function checkProfit(typed: string, isLoss: boolean, asset: Asset): Checked {
   const amount = readNumber(typed)
   if (amount === undefined) return { problem: '请输入有效累计收益' }
-  const profit = toOwn(isLoss ? -amount : amount, asset)
+  const profit = toOwn(isLoss ? -Math.abs(amount) : amount, asset)
   return profit === undefined ? missingRate : { body: { cumulative_pnl_original: profit } }
 }
