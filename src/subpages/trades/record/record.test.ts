@@ -221,6 +221,20 @@ test('with automatic cash entries, the first transaction creates the cash accoun
   expect((await call(getCashAccounts, {}))[0]!.balance).toBeGreaterThan(500)
 })
 
+test('with automatic cash entries, an order is paid from the cash account that it creates', async () => {
+  await call(updateCashSettings, { body: { link_mode: 'auto' } })
+  await open()
+  await press('2026-03-03')
+  await press('明天')
+  await settle()
+  await press('提前录入')
+  await page.get('[role=dialog] [role=group][aria-label="申购金额"] input').setValue('500')
+  await press('保存')
+  await settle()
+  const [account] = await call(getCashAccounts, {})
+  expect(await call(getPendingTransactions)).toMatchObject([{ cash_account_id: account!.id }])
+})
+
 test("clearing the holding's default account keeps it for the transaction that is being recorded", async () => {
   const { portfolio_id } = fund
   const deposit = await call(createAsset, {
