@@ -295,6 +295,24 @@ test('an order for tomorrow waits for its price, is saved once, and asks about a
   expect(await call(getPendingTransactions)).toMatchObject(waiting)
 })
 
+test('keeps the itemised fees of a Hong Kong Connect trade while another type is shown', async () => {
+  const first = { first_tx_date: '2026-02-02', first_tx_price: 10, first_tx_quantity: 1000, first_tx_fee: 0 }
+  const { portfolio_id } = fund
+  const body = { portfolio_id, system_asset_id: 'hk-09801', is_hk_connect: true, add_mode: 'transaction' }
+  const { id } = await call(createAsset, { body: { ...body, ...first, first_tx_rate: 0.92 } as never })
+  page = await openPage(`subpages/transaction/record/record?assetId=${id}`, Record)
+  await settle()
+  const commission = () => document.querySelector<HTMLInputElement>('.fee-detail-input input')!
+  await press('填写明细')
+  commission().value = '12'
+  commission().dispatchEvent(new Event('input'))
+  await press('确认')
+  await press('分红')
+  await press('买入')
+  await press('查看明细')
+  expect(commission().value).toBe('12')
+})
+
 test('a dividend from another page only needs to be confirmed', async () => {
   await open('&type=dividend&amount=120.5&date=2026-03-03')
   expect(valueOf('分红总额')).toBe('120.5')
