@@ -2,7 +2,7 @@ import type { Asset, AssetChange } from '@/api/assets'
 import { readCorrection } from '@/api/corrections'
 import { readFigure } from '@/api/numbers'
 import type { TransactionPreviewResult } from '@/api/trades'
-import { formatAmount } from '@/utils/format'
+import { formatAmount, getTodayString } from '@/utils/format'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 import type { PreviewRow } from './transactionPreview'
 
@@ -97,5 +97,10 @@ export function customPreviewRows(
   } else trade.push({ label: `${customTradeLabels[type]}金额`, text: money(Math.abs(amount)) })
   if (fee > 0) trade.push({ label: '手续费', text: money(fee) })
   if (note) trade.push({ label: '备注', text: note })
-  return { trade, total: { label: '总资产', text: `${money(current)} → ${money(after)}`, held: true } }
+  const day = (preview.date ?? '').slice(0, 10)
+  const since = day > getTodayString() ? `${day} 起` : undefined
+  return {
+    trade,
+    total: { label: '总资产', text: `${money(current)} → ${money(after)}`, note: since, held: true },
+  }
 }
