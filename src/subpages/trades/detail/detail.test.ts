@@ -168,14 +168,18 @@ test('changes a dividend to a reinvestment with the price of its date, and units
     body: buildTransactionPayload({ asset, type: 'dividend', ...paid }),
   })
   await edit(id)
+  await input('分红总额（应得）').setValue('30')
   await page!.get('[role=radio]:last-child').trigger('click')
   await settle()
   const price = Number(valueOf('净值'))
   expect(price).toBeGreaterThan(0)
-  expect(Number(valueOf('再投份额'))).toBeCloseTo(20 / price, 3)
+  expect(Number(valueOf('再投份额'))).toBeCloseTo(30 / price, 3)
   await press('保存')
   await settle()
   expect(await call(getTransaction, { id })).toMatchObject({ sub_type: 'reinvest', original_price: price })
+  expect((await call(getDividendAnalysis)).total_earned).toBe(30)
+  await press('编辑')
+  expect(valueOf('分红总额')).toBe('30.00')
 })
 
 test('shows the exchange rate of the new date if a transaction is moved', async () => {
