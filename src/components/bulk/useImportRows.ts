@@ -115,7 +115,8 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
       isSaving.value = false
       unlock()
     }
-    return groups
+    // After the page was left, `mutate` returns no results, and saved rows would count as failed.
+    return scope.active ? groups : []
   }
 
   /** Saves the rows of one holding and removes them from the list. If that fails, they stay with all corrections. */

@@ -1,0 +1,44 @@
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createAsset, getAsset } from '@/api/assets'
+import { parseStatement } from '@/api/imports'
+import { createPortfolio } from '@/api/portfolios'
+import { openLayers } from '@/platform/dialogs'
+import { switchTab } from '@/platform/pages'
+import { call } from '@/utils/call'
+import { storage } from '@/utils/storage'
+import { openPage, press } from '../../../tests/openPage'
+import { closeApp, deliverResponses, network, openApp, settle } from '../../../tests/signedInApp'
+import StatementPreview from './statement-preview.vue'
+
+let page: VueWrapper
+beforeEach(() => openApp('2026-12-22'))
+afterEach(() => {
+  page.unmount()
+  closeApp()
+})
+
+/** Adds a holding and opens the preview of a statement with one purchase of it. Returns the holding's id. */
+async function open(holding: object, purchase: string) {
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '测试' } })
+  const { id } = await call(createAsset, { body: { portfolio_id, quantity: 0, ...holding } as never })
+  const { code } = await call(getAsset, { id })
+  const text = `基金代码,交易日期,方向,金额,净值,份额,手续费\n${code},2026-12-01,买入,${purchase}`
+  const body = { text, assets: [{ asset_id: id }], format: 'auto' as const }
+  storage.set('statement_preview_payload', await call(parseStatement, { body }))
+  page = await openPage('subpages/asset/simple-transactions/statement-preview', StatementPreview)
+  await settle()
+  return id
+}
+
+test('reports no failure if the page is left while the transactions are being saved', async () => {
+  const id = await open({ system_asset_id: 'a-609101' }, '1005,10,100,5')
+  network.fault = (path) => (path === '/simple-transactions/batch' ? 'held' : undefined)
+  await press('确认导入 1 笔')
+  await settle()
+  void switchTab('/pages/home/home')
+  await settle()
+  await deliverResponses()
+  expect(openLayers.dialogs).toEqual([])
+  expect(await call(getAsset, { id })).toMatchObject({ quantity: 100 })
+})
