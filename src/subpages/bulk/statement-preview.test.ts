@@ -42,3 +42,14 @@ test('reports no failure if the page is left while the transactions are being sa
   expect(openLayers.dialogs).toEqual([])
   expect(await call(getAsset, { id })).toMatchObject({ quantity: 100 })
 })
+
+test('saves amounts in CNY for Hong Kong Connect, also if the holdings load late', async () => {
+  network.fault = (path, method) => (path === '/assets/' && method === 'GET' ? 'held' : undefined)
+  const id = await open({ system_asset_id: 'hk-09812', is_hk_connect: true }, '904.5,10,100,5')
+  await press('确认导入 1 笔')
+  await settle()
+  await deliverResponses()
+  await press('确认导入 1 笔')
+  await settle()
+  expect(await call(getAsset, { id })).toMatchObject({ quantity: 100, position_cost: 904.5 })
+})
