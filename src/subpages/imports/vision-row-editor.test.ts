@@ -56,3 +56,11 @@ test.each([
     expect(fields().map(({ value }) => value)).toEqual(['456.5', cost, '20,000', '', ''])
   },
 )
+
+test('passes on a typed value as the amount to import when another asset is to be chosen', async () => {
+  const editor = await open()
+  await type('20000', 2)
+  document.querySelector<HTMLElement>('[role="dialog"] .picked-value')?.click()
+  await nextTick()
+  expect(editor.emitted('match')).toMatchObject([[{ market_value: 20000, amount: 20000 }]])
+})
