@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import type { VueWrapper } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createAsset } from '@/api/assets'
 import { createPortfolio } from '@/api/portfolios'
 import { browserHost } from '@/platform/browserHost'
@@ -9,7 +10,8 @@ import { openPage, press } from '../../../tests/openPage'
 import { closeApp, deliverResponses, network, openApp, settle } from '../../../tests/signedInApp'
 import VisionTradeImport from './vision-trade-import.vue'
 
-test("doesn't read the pictures while another one is being uploaded", async () => {
+let page: VueWrapper
+beforeEach(async () => {
   await openApp('2026-12-22')
   installPhoneHost({
     ...browserHost,
@@ -19,13 +21,27 @@ test("doesn't read the pictures while another one is being uploaded", async () =
       return [{ path: storeFile(file), name: file.name, size: file.size }]
     },
   })
+})
+afterEach(() => {
+  page.unmount()
+  installPhoneHost(browserHost)
+  closeApp()
+})
+
+/** Opens the page and chooses a picture. */
+async function open(isHoldingRefused = false) {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '测试' } })
   const share = { portfolio_id, system_asset_id: 'a-609101', quantity: 0 }
   const { id } = await call(createAsset, { body: share as never })
+  if (isHoldingRefused) network.fault = (path) => (path === `/assets/${id}` ? 'refused' : undefined)
   const address = `subpages/asset/simple-transactions/vision-trade-import?assetId=${id}`
-  const page = await openPage(address, VisionTradeImport)
+  page = await openPage(address, VisionTradeImport)
   await press('选择截图')
   await settle(5000)
+}
+
+test("doesn't read the pictures while another one is being uploaded", async () => {
+  await open()
   network.fault = (path) => (path === '/uploads' ? 'held' : undefined)
   await press('添加截图')
   await settle(5000)
@@ -33,7 +49,15 @@ test("doesn't read the pictures while another one is being uploaded", async () =
   expect(page.text()).toContain('已选 1 张')
   await deliverResponses()
   expect(page.text()).toContain('已选 2 张')
-  page.unmount()
-  installPhoneHost(browserHost)
-  closeApp()
+})
+
+test("doesn't read the pictures before the holding has loaded, which determines the currency", async () => {
+  await open(true)
+  await press('开始识别')
+  expect(page.text()).toContain('已选 1 张')
+  network.fault = () => undefined
+  await press('重试')
+  await settle()
+  await press('开始识别')
+  expect(page.text()).not.toContain('已选 1 张')
 })
