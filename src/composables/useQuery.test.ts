@@ -8,7 +8,7 @@ import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
-import { clearQueryCache } from '@/utils/queryCache'
+import { clearQueryCache, queryEntry, queryKey } from '@/utils/queryCache'
 import { checkForNewDay, syncServerClock } from '@/utils/serviceDay'
 import { expectConsole } from '../../tests/expectConsole'
 import { onPage } from '../../tests/onPage'
@@ -301,6 +301,28 @@ test("never shows another user's data, and keeps that of an expired session for 
   await respondToHeld()
   user.logout()
   expect(line.state.value).toBe('idle')
+})
+
+test.each([
+  [
+    'the app looks up the figures',
+    () => queryEntry(queryKey('ann', getLine.path, { range: '1m' }), getLine.path),
+  ],
+  ['another page shows them', () => open()],
+])('a page below an expired session refetches after a write, even if %s first', async (_, useFirst) => {
+  const user = useUserStore()
+  const { result: line, hide, show } = open({ staleTime: 60_000 })
+  await flushPromises()
+  hide()
+  user.expire()
+  user.setAuth('new token', { id: 'ann' })
+  useFirst()
+  await flushPromises()
+  show()
+  await flushPromises()
+  await call(book)
+  await flushPromises()
+  expect(line.data.value?.total).toBe(101)
 })
 
 test('keeps a change by the user when an earlier response arrives', async () => {

@@ -110,7 +110,7 @@ export function useQuery<Params extends object, Data>(
   function selectEntry(): void {
     const next = wantedQuery.value
     const before = current.value
-    if (next && next.key === before?.entry.key) return restoreQueryEntry(before.entry)
+    if (next && next.key === before?.entry.key && restoreQueryEntry(before.entry)) return
     before?.entry.observers.delete(isSeen)
     if (!next) return void (current.value = undefined)
     const entry = queryEntry<Data>(next.key, path)

@@ -152,9 +152,13 @@ export function clearQueryCache(): void {
   entries.clear()
 }
 
-/** Puts an entry back after `clearQueryCache`: the same user signed in again, and the page is still open. */
-export function restoreQueryEntry<Data>(entry: QueryEntry<Data>): void {
-  if (!entries.has(entry.key)) entries.set(entry.key, entry as QueryEntry)
+/**
+ * Puts an entry back after `clearQueryCache`: the same user signed in again, and the page is still open. Returns false
+ * if another page already uses a newer entry.
+ */
+export function restoreQueryEntry<Data>(entry: QueryEntry<Data>): boolean {
+  if (!entries.get(entry.key)?.observers.size) entries.set(entry.key, entry as QueryEntry)
+  return entries.get(entry.key) === entry
 }
 
 /** Marks all responses as stale: they are requested again when next shown. */
