@@ -1,7 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { fetchFiles } from './lazyFiles'
 
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
 
 test('fetches a file again only if that failed', async () => {
   const asked: string[] = []
@@ -16,4 +19,12 @@ test('fetches a file again only if that failed', async () => {
   await fetchFiles(files)
   await fetchFiles(files)
   expect(asked).toEqual(['/page.js', '/page.css', '/page.js'])
+})
+
+test('gives up a file that never arrives', async () => {
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort())
+  const deadConnection = (_address: string, options?: RequestInit) =>
+    new Promise((_, reject) => options?.signal?.aborted && reject(new Error('aborted')))
+  vi.stubGlobal('fetch', deadConnection)
+  await expect(fetchFiles(['/other-page.js'])).rejects.toThrow('aborted')
 })

@@ -1,7 +1,10 @@
 const fetched = new Map<string, Promise<void>>()
 
+/** In milliseconds. No other page opens meanwhile, and on a dead connection browsers would wait for minutes. */
+const timeout = 60_000
+
 async function fetchFile(address: string): Promise<void> {
-  const response = await fetch(address)
+  const response = await fetch(address, { signal: AbortSignal.timeout(timeout) })
   if (!response.ok) throw new Error(`${address}: ${response.status}`)
   // Reads the whole file, so that the import finds it in the browser's cache.
   await response.blob()
