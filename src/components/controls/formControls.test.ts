@@ -13,6 +13,7 @@ import DragSortList from './drag-sort-list/drag-sort-list.vue'
 import EntryRow from './entry-row/entry-row.vue'
 import FormRow from './form-row/form-row.vue'
 import PickedValue from './form-row/picked-value.vue'
+import FormSheet from './form-sheet/form-sheet.vue'
 import MoneyField from './money-field/money-field.vue'
 import PromptInput from './prompt-input/prompt-input.vue'
 
@@ -471,4 +472,20 @@ it('the sheet that opened last is on top, even if it was rendered first', async 
   const levelOf = (title: string) =>
     Number(find(title, 'h2')?.closest<HTMLElement>('.sheet')?.style.zIndex ?? Number.NaN)
   expect(levelOf('先')).toBeGreaterThan(levelOf('后'))
+})
+
+test("the enter key doesn't save a form whose button is disabled", async () => {
+  const save = vi.fn()
+  const view = show(FormSheet as unknown as Component, {
+    sheet: { isOpen: true, form: {}, save },
+    action: '确认撤销',
+    disabled: true,
+  })
+  await flushPromises()
+  const pressEnter = () => document.querySelector('form')?.dispatchEvent(new Event('submit'))
+  pressEnter()
+  expect(save).not.toHaveBeenCalled()
+  await view.setProps({ disabled: false })
+  pressEnter()
+  expect(save).toHaveBeenCalledOnce()
 })
