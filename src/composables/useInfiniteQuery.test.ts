@@ -74,7 +74,7 @@ afterEach(() => {
 const open = () => onPage(() => useInfiniteQuery(getRows, () => ({ type: type.value }))).result
 const ids = (list: ReturnType<typeof open>) => list.items.value.map(({ id }) => id)
 
-test('loads page after page without duplicates, and keeps the rows if a page fails', async () => {
+test('loads page after page without duplicates; if one fails, keeps the rows until the filter changes', async () => {
   const list = open()
   await flushPromises()
   expect([ids(list).length, list.total.value, list.hasMore.value]).toEqual([20, 50, true])
@@ -85,6 +85,10 @@ test('loads page after page without duplicates, and keeps the rows if a page fai
   fails = true
   await list.loadMore()
   expect([ids(list).length, list.moreFailed.value]).toEqual([39, true])
+  fails = false
+  type.value = 'even'
+  await flushPromises()
+  expect([ids(list).length, list.moreFailed.value]).toEqual([20, false])
 })
 
 test('refetches as many rows after a write, and starts at the top with another filter', async () => {

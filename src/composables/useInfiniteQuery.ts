@@ -89,21 +89,25 @@ export function useInfiniteQuery<E extends Endpoint>(
   const items = computed(() => rows.value ?? [])
   const hasMore = computed(() => items.value.length < (list.data.value?.total ?? 0))
   const isLoadingMore = shallowRef(false)
+  /** The query whose next page couldn't be loaded. */
+  const failedFor = shallowRef<Params>()
   /** Loading the next page failed; the rows above stay. */
-  const moreFailed = shallowRef(false)
+  const moreFailed = computed(
+    () => hasMore.value && failedFor.value !== undefined && failedFor.value === list.shown.value,
+  )
 
   async function loadMore(): Promise<void> {
     const { shown } = list
     const params = shown.value
     if (!params || isLoadingMore.value || !hasMore.value || list.isFetching.value) return
     isLoadingMore.value = true
-    moreFailed.value = false
+    failedFor.value = undefined
     try {
       const next = await fetchPage(params, items.value.length, { errorDisplay: 'silent' })
       if (shown.value === params) await add(params, next)
     } catch (failure) {
       console.warn(`[${endpoint.path}] 加载更多失败:`, failure)
-      moreFailed.value = true
+      failedFor.value = params
     }
     isLoadingMore.value = false
   }
@@ -115,7 +119,7 @@ export function useInfiniteQuery<E extends Endpoint>(
       // Rows were deleted, so the following ones moved up and this page would skip some: reload from the top.
       seen = { key, count: items.value.length + 1 }
       await list.reload()
-      moreFailed.value = Boolean(list.problem.value)
+      if (list.problem.value) failedFor.value = params
       return
     }
     list.change((loaded) => appendPage(loaded, next, idOf))
