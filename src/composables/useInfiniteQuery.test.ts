@@ -74,7 +74,7 @@ afterEach(() => {
 const open = () => onPage(() => useInfiniteQuery(getRows, () => ({ type: type.value }))).result
 const ids = (list: ReturnType<typeof open>) => list.items.value.map(({ id }) => id)
 
-test('loads page after page without duplicates; if one fails, keeps the rows until the filter changes', async () => {
+test('loads page after page without duplicates; a failure keeps the rows, and a refresh or another filter ends it', async () => {
   const list = open()
   await flushPromises()
   expect([ids(list).length, list.total.value, list.hasMore.value]).toEqual([20, 50, true])
@@ -85,6 +85,14 @@ test('loads page after page without duplicates; if one fails, keeps the rows unt
   fails = true
   await list.loadMore()
   expect([ids(list).length, list.moreFailed.value]).toEqual([39, true])
+  await list.reload()
+  expect([ids(list).length, list.moreFailed.value]).toEqual([39, true])
+  fails = false
+  await list.reload()
+  expect([ids(list).length, list.moreFailed.value]).toEqual([40, false])
+
+  fails = true
+  await list.loadMore()
   fails = false
   type.value = 'even'
   await flushPromises()

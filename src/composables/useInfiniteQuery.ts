@@ -89,40 +89,40 @@ export function useInfiniteQuery<E extends Endpoint>(
   const items = computed(() => rows.value ?? [])
   const hasMore = computed(() => items.value.length < (list.data.value?.total ?? 0))
   const isLoadingMore = shallowRef(false)
-  /** The query whose next page couldn't be loaded. */
-  const failedFor = shallowRef<Params>()
+  /** The rows whose next page couldn't be loaded. A refresh or another filter replaces them. */
+  const failedAfter = shallowRef<LoadedItems<Item>>()
   /** Loading the next page failed; the rows above stay. */
-  const moreFailed = computed(
-    () => hasMore.value && failedFor.value !== undefined && failedFor.value === list.shown.value,
-  )
+  const moreFailed = computed(() => hasMore.value && failedAfter.value === list.data.value)
 
   async function loadMore(): Promise<void> {
     const { shown } = list
     const params = shown.value
+    const { value: loaded } = list.data
     if (!params || isLoadingMore.value || !hasMore.value || list.isFetching.value) return
     isLoadingMore.value = true
-    failedFor.value = undefined
+    failedAfter.value = undefined
     try {
       const next = await fetchPage(params, items.value.length, { errorDisplay: 'silent' })
       if (shown.value === params) await add(params, next)
     } catch (failure) {
       console.warn(`[${endpoint.path}] 加载更多失败:`, failure)
-      failedFor.value = params
+      failedAfter.value = loaded
     }
     isLoadingMore.value = false
   }
 
   async function add(params: Params, next: LoadedItems<Item>): Promise<void> {
     const key = JSON.stringify(params)
-    const { counted = 0 } = list.data.value ?? {}
+    const { value: loaded } = list.data
+    const { counted = 0 } = loaded ?? {}
     if (next.counted !== undefined && next.counted < counted) {
       // Rows were deleted, so the following ones moved up and this page would skip some: reload from the top.
       seen = { key, count: items.value.length + 1 }
       await list.reload()
-      if (list.problem.value) failedFor.value = params
+      if (list.problem.value) failedAfter.value = loaded
       return
     }
-    list.change((loaded) => appendPage(loaded, next, idOf))
+    list.change((before) => appendPage(before, next, idOf))
     seen = { key, count: items.value.length }
   }
 
