@@ -46,6 +46,14 @@ test('keeps a target that another device has set when this one sets others', asy
   form.close()
 })
 
+test('keeps the field of a category without assets while its target is cleared', async () => {
+  const form = await openTargets({ 股票类: 50, 债券类: 20 })
+  await form.type('股票类', '')
+  await form.type('股票类', '40')
+  expect(await form.save()).toEqual({ 股票类: 40, 债券类: 20 })
+  form.close()
+})
+
 test('after a lost response, saves targets that are changed back', async () => {
   const form = await openTargets({ 股票类: 50, 债券类: 20 })
   await form.type('股票类', '60')
