@@ -48,11 +48,16 @@ afterEach(() => {
   backend.end()
 })
 
-test('a tapped chart group finds its holdings by tag names, and a search text replaces the tags', async () => {
+/** Opens the page like a tap on a chart's group. */
+async function openGroup() {
   const tags = encodeURIComponent(JSON.stringify([{ tag_type_id: typeId, tag_name: '50%+自用' }]))
   const address = `subpages/portfolio/asset-tag-filter/asset-tag-filter?source=allocation_tree&tags=${tags}`
   page = await openPage(address, AssetTagFilter)
   await settle()
+}
+
+test('a tapped chart group finds its holdings by tag names, and a search text replaces the tags', async () => {
+  await openGroup()
   expect(pageText()).toMatch(/50%\+自用.*共匹配 1 个资产.*旧车/)
 
   await type('存')
@@ -74,4 +79,32 @@ test('reports a failed search and retries it', async () => {
   await press('重新加载')
   await settle()
   expect(pageText()).toContain('存款')
+})
+
+const isForTagTypes = ({ url }: Request) => url.endsWith('/tag-filter/options')
+
+test('reports that the tag types failed to load, and then finds the holdings of a tapped chart group', async () => {
+  setTransport(async (request) =>
+    isForTagTypes(request) ? Response.json({}, { status: 400 }) : backend.respond(request),
+  )
+  await openGroup()
+  expect(pageText()).toContain('搜索失败')
+  setTransport(backend.respond)
+  await press('重新加载')
+  await settle()
+  expect(pageText()).toMatch(/共匹配 1 个资产.*旧车/)
+})
+
+test('keeps a typed search text when the tag types arrive', async () => {
+  let arrive = () => {}
+  const arrival = new Promise<void>((resolve) => (arrive = resolve))
+  setTransport(async (request) => {
+    if (isForTagTypes(request)) await arrival
+    return backend.respond(request)
+  })
+  await openGroup()
+  await type('存')
+  arrive()
+  await settle()
+  expect(pageText()).toMatch(/共匹配 1 个资产.*存款/)
 })
