@@ -4,11 +4,17 @@ import { createPortfolio } from '@/api/portfolios'
 import { createRebalancePlan } from '@/api/rebalancing'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
-import { closeApp, openApp, settle } from '../../../tests/signedInApp'
+import { closeApp, deliverResponses, network, openApp, settle } from '../../../tests/signedInApp'
 import Rebalancing from './index.vue'
 
 beforeEach(() => openApp('2026-03-04'))
 afterEach(closeApp)
+
+const hierarchy = [{ source: 'system', field: 'asset_category', tag_type_id: null, name: '资产大类' }]
+const addPlan = (name: string, targets = {}) => {
+  const plan = { name, hierarchy, scope: { mode: 'all' }, source: 'custom', template_id: null, targets }
+  return call(createRebalancePlan, { body: plan as never })
+}
 
 test('updates an open category when a transaction changes its assets', async () => {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '家' } as never })
@@ -18,9 +24,7 @@ test('updates an open category when a transaction changes its assets', async () 
   }
   await addCustom('股票', '股票类', 6000)
   await addCustom('存款', '现金类', 4000)
-  const hierarchy = [{ source: 'system', field: 'asset_category', tag_type_id: null, name: '资产大类' }]
-  const plan = { name: '攻守', hierarchy, scope: { mode: 'all' }, source: 'custom', template_id: null }
-  await call(createRebalancePlan, { body: { ...plan, targets: { 股票类: 50 } } as never })
+  await addPlan('攻守', { 股票类: 50 })
   const page = await openPage('subpages/rebalance/index', Rebalancing)
   await settle(1000)
   await press('股票类')
@@ -33,5 +37,22 @@ test('updates an open category when a transaction changes its assets', async () 
   await addCustom('更多股票', '股票类', 2000)
   await settle(1000)
   expect(shown()).toEqual(['6000', '8000', '+2000', '股票家600075.0%', '更多股票家200025.0%'])
+  page.unmount()
+})
+
+test('stays with a plan that is chosen again while another one loads', async () => {
+  await addPlan('攻守')
+  const { id } = await addPlan('养老')
+  const page = await openPage('subpages/rebalance/index', Rebalancing)
+  await settle(1000)
+  network.fault = (path) => (path.endsWith(`/${id}`) ? 'held' : undefined)
+  for (const name of ['养老', '攻守']) {
+    await press('切换方案')
+    const names = [...document.querySelectorAll<HTMLElement>('[role="dialog"] .name')]
+    names.find(({ textContent }) => textContent === name)!.click()
+    await settle(1000)
+  }
+  await deliverResponses()
+  expect(page.get('.summary').text()).toContain('攻守')
   page.unmount()
 })
