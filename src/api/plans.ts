@@ -24,6 +24,10 @@ export interface RecurringPlanPayload {
   skip_non_trading_day?: number
   remark?: string | null
   portfolio_id: string
+  /**
+   * Without it, the holding's payment account is used. Null clears that account, if there is one: the stored plan then
+   * has an empty text.
+   */
   linked_asset_id?: string | null
   start_date: string
 }

@@ -432,12 +432,46 @@ test('plans by quantity, of custom assets, through Hong Kong Connect and with ca
   expect((await records(`&asset_id=${paid.id}`))[0]).toMatchObject({ status: 'executed' })
   expect([await valueOf(deposit), await balance()]).toEqual([5, left])
 
+  // If the user has cleared the plan's payment account, no money moves.
+  await plan(paid, { ...today, amount: 100, linked_asset_id: null })
+  expect((await records(`&asset_id=${paid.id}`))[0]).toMatchObject({ status: 'executed', amount: 100 })
+  expect([await valueOf(deposit), await balance()]).toEqual([5, left])
+
   // A plan whose payment account was the holding's default follows a change of that default.
   const other = await addDeposit(1000, '零钱')
   await plan(paid, { ...today, type: 'sell', amount: 100, linked_asset_id: deposit.id })
   await ask('PUT', `/assets/${paid.id}/dividend-preference`, { linked_asset_id: other.id })
   const payers = await ask<RecurringPlan[]>('GET', `/recurring-plans/?asset_id=${paid.id}`)
-  expect(payers.map(({ linked_asset_id }) => linked_asset_id)).toEqual([null, other.id])
+  expect(payers.map(({ linked_asset_id }) => linked_asset_id)).toEqual([null, '', other.id])
+})
+
+test('a plan whose payment account was cleared never uses another one', async () => {
+  await ask('PUT', '/cash/settings', { link_mode: 'auto' })
+  await ask('GET', '/cash/accounts?ensure=true&currency=CNY')
+  const share = await addListed('hk-09801')
+  const { id: linked_asset_id } = await ask<Asset>('POST', '/assets/', {
+    portfolio_id,
+    is_custom: true,
+    name: '港币',
+    original_currency: 'HKD',
+    original_amount: 5000,
+  })
+  await ask('PUT', `/assets/${share.id}/dividend-preference`, { linked_asset_id })
+  const body = {
+    type: 'buy',
+    amount: 100,
+    frequency: 'daily',
+    start_date: '2026-09-22',
+    linked_asset_id: null,
+  }
+  const { id } = await plan(share, body)
+
+  // Hong Kong Connect needs another currency, so the holding loses its default.
+  await ask('PUT', `/assets/${share.id}`, { is_hk_connect: true })
+  await ask('PUT', `/recurring-plans/${id}`, { ...body, remark: '港股' })
+  setDay('2026-09-23')
+  expect(await records()).toMatchObject([{ status: 'executed' }, { status: 'executed' }])
+  expect(await ask('GET', '/cash/accounts?currency=CNY')).toMatchObject([{ balance: 0 }])
 })
 
 test('refuses a fourth plan of the same type for a holding, and a fee as high as the amount', async () => {

@@ -46,7 +46,7 @@ export function updatePayers(account: Account, before: Holding, changed: Holding
   for (const plan of account.list('recurring_plans')) {
     if (plan.asset_id !== changed.id) continue
     const follows_payer = isFollowing(plan, before)
-    const ownPayer = hasOtherMoney ? null : plan.linked_asset_id
+    const ownPayer = hasOtherMoney && plan.linked_asset_id ? null : plan.linked_asset_id
     const linked_asset_id = follows_payer ? changed.linked_asset_id : ownPayer
     account.put('recurring_plans', plan.id, { ...plan, linked_asset_id, follows_payer })
   }
@@ -121,7 +121,9 @@ function readPlan(
     !before.confirmed_rate &&
     Number(before.amount) === Number(size.amount) &&
     Number(before.fee_value) === fee.fee_value
-  const linked_asset_id = readPayer(account, holding, body.linked_asset_id)
+  const isCleared =
+    body.linked_asset_id === null && (before?.linked_asset_id === '' || Boolean(holding.linked_asset_id))
+  const linked_asset_id = isCleared ? '' : readPayer(account, holding, body.linked_asset_id)
   const payment = before?.linked_asset_id === linked_asset_id ? before : { linked_asset_id }
   return {
     type,

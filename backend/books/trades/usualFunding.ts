@@ -6,10 +6,11 @@ import type { Funding } from './recording'
 
 /**
  * The payment account of automatic transactions: the given asset, or else the one of the holding, or else its cash
- * account. Custom assets only use a cash account if the user has chosen that for them: a salary, for example, comes
- * from outside.
+ * account. An empty text means none. Custom assets only use a cash account if the user has chosen that for them: a
+ * salary, for example, comes from outside.
  */
 export function usualFunding(account: Account, holding: Holding, named: string | null): Funding {
+  if (named === '') return {}
   const { cash_link_mode: ownMode, linked_asset_id: payer } = holding
   // The given asset may have been deleted while an execution waited for its price.
   const linked = account.book.holding(named ?? '') ?? account.book.holding(payer ?? '')

@@ -113,7 +113,7 @@ export function planPayload(
   }: {
     type: RecurringPlanType
     asset: Partial<Asset>
-    linkedId: string | null
+    linkedId: string | null | undefined
     editing?: RecurringPlan | null
   },
 ): RecurringPlanPayload | undefined {

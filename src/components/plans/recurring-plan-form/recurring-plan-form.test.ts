@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent, h, shallowRef, useTemplateRef } from 'vue'
-import { createAsset } from '@/api/assets'
+import { createAsset, getAsset, setDividendPreference } from '@/api/assets'
 import { searchInstruments } from '@/api/catalogue'
-import { createPlan, getPlans, type RecurringPlanPayload } from '@/api/plans'
+import { createPlan, getPlans, updatePlan, type RecurringPlanPayload } from '@/api/plans'
 import { createPortfolio } from '@/api/portfolios'
 import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
@@ -96,4 +96,38 @@ test('keeps the amount of a Hong Kong Connect plan if the exchange rate changes 
   await settle(3000)
   expect(await stored()).toMatchObject({ amount: 1000, fee_value: 5, remark: '奖金' })
   page.unmount()
+})
+
+test('a cleared payment account stays cleared when the plan is edited', async () => {
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
+  const add = (name: string) =>
+    call(createAsset, { body: { portfolio_id, name, is_custom: true, original_amount: 5000, amount: 5000 } })
+  const { id: linked_asset_id } = await add('存款')
+  const { id } = await add('房贷')
+  await call(setDividendPreference, { id, body: { linked_asset_id } })
+  const asset = await call(getAsset, { id })
+  const plans = () => call(getPlans, { asset_id: id })
+  for (const step of ['add', 'edit', 'clear again']) {
+    const [editingPlan] = await plans()
+    if (step === 'clear again') {
+      // Here the plan has an account, and the response about the asset contains none.
+      editingPlan!.linked_asset_id = linked_asset_id
+      delete asset.linked_asset_id
+      await call(updatePlan, { id: editingPlan!.id, body: editingPlan as RecurringPlanPayload })
+    }
+    let save = async () => {}
+    const host = defineComponent(() => {
+      const form = useTemplateRef<InstanceType<typeof RecurringPlanForm>>('form')
+      save = async () => form.value?.save()
+      return () => h(RecurringPlanForm, { ref: 'form', type: 'deposit', asset, editingPlan })
+    })
+    const page = await openPage('pages/home/home', host)
+    await settle()
+    await page.get('[role=group][aria-label="金额"] input').setValue('100')
+    if (step !== 'edit') await page.get('[aria-label="清除"]').trigger('click')
+    void save()
+    await settle(3000)
+    expect(await plans()).toMatchObject([{ amount: 100, linked_asset_id: '' }])
+    page.unmount()
+  }
 })
