@@ -178,7 +178,11 @@ test("finds a holding whose response was lost, and doesn't add it again without 
   expect(await holdings()).toHaveLength(3)
 })
 
-test('switching Hong Kong Connect keeps the quantity, and a contract note determines the payment', async () => {
+test('switching Hong Kong Connect keeps quantity and fee items, and a contract note determines the payment', async () => {
+  const switchConnect = async (answer: string) => {
+    await page.get('[role=switch][aria-label="港股通"]').trigger('click')
+    await press(answer)
+  }
   await open('09812')
   await press('首次买入交易')
   await press('换成输入金额')
@@ -186,12 +190,19 @@ test('switching Hong Kong Connect keeps the quantity, and a contract note determ
   await type('买入金额', '20100')
   await type('手续费', '100')
   expect(row('买入份额').text()).toContain('500')
-  await page.get('[role=switch][aria-label="港股通"]').trigger('click')
-  await press('开启')
+  await switchConnect('开启')
   expect(valueOf('买入份额')).toBe('500.0000')
   await type('成交金额', '18400')
-  await type('费用', '20')
+  await press('填写明细')
+  const commission = () => document.querySelector<HTMLInputElement>('.fee-detail-input input')!
+  commission().value = '20'
+  commission().dispatchEvent(new Event('input'))
+  await press('确认')
   expect(valueOf('实际支出')).toBe('18,420.00')
+  await switchConnect('关闭')
+  await switchConnect('开启')
+  await press('查看明细')
+  expect(commission().value).toBe('20')
   await press('确认添加')
   await settle()
   expect(await holdings()).toMatchObject([{ quantity: 500, is_hk_connect: true }])
