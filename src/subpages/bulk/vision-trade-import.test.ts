@@ -45,7 +45,7 @@ test("doesn't read the pictures while another one is being uploaded", async () =
   network.fault = (path) => (path === '/uploads' ? 'held' : undefined)
   await press('添加截图')
   await settle(5000)
-  await press('开始识别')
+  await press('上传中…')
   expect(page.text()).toContain('已选 1 张')
   await deliverResponses()
   expect(page.text()).toContain('已选 2 张')
