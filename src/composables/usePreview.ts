@@ -22,30 +22,43 @@ export function usePreview<Draft, Result>(options: {
   const shown = shallowRef<PreviewData<Draft, Result>>()
   const isOpen = shallowRef(false)
   const isFetching = shallowRef(false)
-  let isUnmounted = false
-  onScopeDispose(() => (isUnmounted = true))
+  /** Incremented to ignore a preview that is still being calculated. */
+  let opening = 0
+  function reset() {
+    opening += 1
+    isFetching.value = false
+  }
+  onScopeDispose(reset)
 
   async function open(): Promise<void> {
     if (isFetching.value) return
+    const current = opening
     isFetching.value = true
     try {
       await options.settled?.()
       const filled = await options.draft()
-      if (filled === undefined || isUnmounted) return
+      if (filled === undefined || current !== opening) return
       const draft = freeze(JSON.parse(JSON.stringify(filled)) as Draft)
       const result = await options.calculate(draft)
-      if (isUnmounted) return
+      if (current !== opening) return
       shown.value = { draft, result }
       isOpen.value = true
     } catch (failure) {
       console.error('[Preview]', failure)
-      if (!isUnmounted) showToast({ title: serverReason(failure) || '预览失败，请重试' })
+      if (current === opening) showToast({ title: serverReason(failure) || '预览失败，请重试' })
     } finally {
-      isFetching.value = false
+      if (current === opening) isFetching.value = false
     }
   }
 
-  return { shown, isOpen, isFetching, open }
+  return {
+    shown,
+    isOpen,
+    isFetching,
+    open,
+    /** Call it when the form closes, or opens for another entry. */
+    reset,
+  }
 }
 
 function freeze<T>(value: T): T {

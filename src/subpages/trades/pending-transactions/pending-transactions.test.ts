@@ -6,7 +6,7 @@ import { createPendingTransaction, getPendingTransactions } from '@/api/trades'
 import { openLayers } from '@/platform/dialogs'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
-import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import { closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
 import PendingTransactions from './pending-transactions.vue'
 
 let page: VueWrapper
@@ -17,18 +17,24 @@ afterEach(() => {
   closeApp()
 })
 
-test('reports an order as completed although the response was lost', async () => {
-  const portfolio = await call(createPortfolio, { body: { name: '家' } })
-  const fund = { system_asset_id: 'a-980101-otc', name: '', type: 'fund', code: '', quantity: 100 }
-  const { id: asset_id } = await call(createAsset, {
-    body: { ...fund, portfolio_id: portfolio.id, is_custom: false as const },
-  })
-  await call(createPendingTransaction, {
-    body: { asset_id, portfolio_id: portfolio.id, direction: 'buy', nav_date: '2026-12-21', amount: '500' },
-  })
+/** Adds funds, each with an order of ¥500, and opens the page. */
+async function openOrders(...funds: string[]) {
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '家' } })
+  for (const system_asset_id of funds) {
+    const { id: asset_id } = await call(createAsset, {
+      body: { portfolio_id, system_asset_id, quantity: 100 } as never,
+    })
+    await call(createPendingTransaction, {
+      body: { asset_id, portfolio_id, direction: 'buy', nav_date: '2026-12-21', amount: '500' },
+    })
+  }
   page = await openPage('subpages/transaction/pending-transactions/pending-transactions', PendingTransactions)
   await settle(2000)
-  await press('澜石大盘300')
+}
+
+/** Opens an order, completes it and presses "预览". */
+async function preview(fund: string) {
+  await press(fund)
   await settle(2000)
   const fee = document.querySelector<HTMLInputElement>('[role=group][aria-label="手续费"] input')!
   fee.value = '0'
@@ -36,6 +42,11 @@ test('reports an order as completed although the response was lost', async () =>
   await settle(2000)
   await press('预览')
   await settle(2000)
+}
+
+test('reports an order as completed although the response was lost', async () => {
+  await openOrders('a-980101-otc')
+  await preview('澜石大盘300')
   network.fault = (_path, method) => (method === 'PUT' ? 'lost' : undefined)
   await press('完成')
   await settle(5000)
@@ -44,6 +55,18 @@ test('reports an order as completed although the response was lost', async () =>
   await settle()
   expect(openLayers.toast?.title).toBe('已补全并计入持仓')
   expect(await call(getPendingTransactions)).toEqual([])
+})
+
+test("doesn't show a late preview above another order, which would then be completed with its figures", async () => {
+  await openOrders('a-980101-otc', 'a-980201-otc')
+  network.fault = (path) => (path === '/transactions/preview' ? 'held' : undefined)
+  await preview('澜石大盘300')
+  await press('取消')
+  await settle(2000)
+  await press('知微均衡成长')
+  await settle(2000)
+  await deliverResponses()
+  expect(document.body.textContent).not.toContain('交易预览')
 })
 
 test("shows an error if pending orders can't be loaded, not the history", async () => {
