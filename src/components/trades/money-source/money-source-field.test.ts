@@ -14,7 +14,8 @@ const fund = { id: 'fund', portfolio_id: 'p', original_currency: 'CNY', linked_a
 const account = { id: 'purse', currency: 'CNY', enabled: true, balance: 500 }
 
 let isUp = true
-/** Delays the response with the holdings. */
+let purse = account
+/** Delays the responses with the holdings and with a new cash account. */
 let gate: Promise<void> | undefined
 const trade = shallowRef<Partial<typeof fund>>(fund)
 let money: ReturnType<typeof useMoneySource>
@@ -35,10 +36,12 @@ beforeEach(() => {
   setActivePinia(createPinia())
   useUserStore().setAuth('token', { id: 'ann' })
   isUp = true
+  purse = account
   gate = undefined
   trade.value = fund
   setTransport(async (request) => {
-    if (request.url.includes('/cash/accounts')) return Response.json([account])
+    if (request.url.includes('ensure=true')) return gate!.then(() => Response.json([account]))
+    if (request.url.includes('/cash/accounts')) return Response.json([purse])
     if (request.url.includes('/cash/settings')) return Response.json({ link_mode: 'auto' })
     if (!isUp) return Response.json({}, { status: 400 })
     await gate
@@ -83,6 +86,20 @@ test('shows the default until the user chooses, even if its name arrives late', 
   trade.value = { ...fund, original_currency: 'USD', linked_asset_id: undefined }
   await flushPromises()
   expect(money.source.value).toEqual({ kind: 'unset' })
+  app.unmount()
+})
+
+test("keeps the user's later choice if creating the cash account takes long", async () => {
+  let arrive = () => {}
+  purse = { ...account, id: '' }
+  const app = await open()
+  await press('活期备用')
+  gate = new Promise((resolve) => (arrive = resolve))
+  await press('现金账户')
+  await press('公积金')
+  arrive()
+  await flushPromises()
+  expect(money.source.value).toEqual({ kind: 'asset', id: '公积金' })
   app.unmount()
 })
 
