@@ -4,6 +4,7 @@ import { createAsset, getAssets, setSubscriptionFeeRate } from '@/api/assets'
 import { getPlans } from '@/api/plans'
 import { createPortfolio, getPortfolios } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
+import { switchTab } from '@/platform/pages'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
 import { closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
@@ -52,6 +53,19 @@ test("adds an asset once if its plan couldn't be saved, and retries with that as
   const [asset, ...others] = await call(getAssets)
   expect(others).toEqual([])
   expect(await call(getPlans, {})).toMatchObject([{ asset_id: asset!.id, amount: 500, type: 'buy' }])
+})
+
+test('saves the plan, too, if the page is left while its asset is being added', async () => {
+  await call(createPortfolio, { body: { name: '养老' } })
+  await open()
+  network.fault = (path, method) => (method === 'POST' && path === '/assets/' ? 'held' : undefined)
+  await press('保存')
+  await settle()
+  void switchTab('/pages/home/home')
+  await settle()
+  await deliverResponses()
+  const [asset] = await call(getAssets)
+  expect(await call(getPlans, {})).toMatchObject([{ asset_id: asset!.id, amount: 500 }])
 })
 
 test("doesn't add an asset whose response was lost to another portfolio without asking", async () => {

@@ -26,6 +26,8 @@ export function useNewAsset(query: Record<string, string | undefined>) {
 
   /** The added holding. It remains if its plan couldn't be saved, so that a retry doesn't add another one. */
   const made = shallowRef<Asset>()
+  /** Whether the holding was added. Its portfolio then can't be changed any more. */
+  const isMade = computed(() => made.value !== undefined)
   const asset = computed<Partial<Asset>>(() => ({
     id: '',
     name: query.name ?? '',
@@ -62,7 +64,7 @@ export function useNewAsset(query: Record<string, string | undefined>) {
 
   const { mutate: writeAsset } = useMutation({ single: true })
   async function ensure(): Promise<Asset | undefined> {
-    if (made.value) return made.value
+    if (isMade.value) return made.value
     await portfolios.settled()
     const { id: portfolio_id } = portfolio.value ?? {}
     if (!portfolio_id) {
@@ -81,14 +83,15 @@ export function useNewAsset(query: Record<string, string | undefined>) {
       enable_cumulative_pnl: true,
       xirr_enabled: true,
     }
-    const stored = await writeAsset({
+    await writeAsset({
       name: '这项资产',
       draft: body,
       send: (context) => call(createAsset, { body }, context),
       undo: ({ id }, context) => call(deleteAsset, { id }, context),
+      // Also runs after the page was left: the plan must still be saved.
+      onSuccess: (added) => (made.value = added),
       errorText: '创建资产失败，请重试',
     })
-    made.value = stored?.response
     if (!made.value) return undefined
     // Ignore a failure: a scheduled job fetches the price later.
     call(refreshAssetPrice, { id: made.value.id }, { errorDisplay: 'silent' }).catch((failure: unknown) =>
@@ -104,7 +107,6 @@ export function useNewAsset(query: Record<string, string | undefined>) {
     choices,
     addPortfolio,
     ensure,
-    /** Whether the holding was added. Its portfolio then can't be changed any more. */
-    isMade: computed(() => made.value !== undefined),
+    isMade,
   }
 }
