@@ -56,25 +56,29 @@ export function useConfirmedImport(attempt: ImportAttempt) {
           throw failure
         }
       },
-      onSuccess,
+      // Also runs after the page was left: only this device knows the result of each row.
+      onSuccess(response) {
+        onSuccess?.()
+        if (!response) return
+        isDone.value = true
+        // Without counts in the response, all selected rows have been imported.
+        const { imported_count = selected, skipped_count = total - selected, failed_count = 0 } = response
+        onImported?.({ imported: imported_count, skipped: skipped_count, failed: failed_count })
+        track('add_asset_submit_result', {
+          status: 'success',
+          imported: imported_count,
+          skipped: skipped_count,
+          failed_rows: failed_count,
+          partial: failed_count > 0,
+        })
+        const rows = rowsOf(response)
+        const counts = rows.length
+          ? countRows(rows, total)
+          : { total_count: total, imported_count, skipped_count, failed_count }
+        saveImportResult({ ...about, rows, ...counts }, user.userInfo)
+      },
     })
     if (!stored?.response) return
-    isDone.value = true
-    // Without counts in the response, all selected rows have been imported.
-    const { imported_count = selected, skipped_count = total - selected, failed_count = 0 } = stored.response
-    onImported?.({ imported: imported_count, skipped: skipped_count, failed: failed_count })
-    track('add_asset_submit_result', {
-      status: 'success',
-      imported: imported_count,
-      skipped: skipped_count,
-      failed_rows: failed_count,
-      partial: failed_count > 0,
-    })
-    const rows = rowsOf(stored.response)
-    const counts = rows.length
-      ? countRows(rows, total)
-      : { total_count: total, imported_count, skipped_count, failed_count }
-    saveImportResult({ ...about, rows, ...counts }, user.userInfo)
     const { record_id } = about
     await redirectTo('/subpages/my/data-import/import-detail', { record_id, fresh: '1' })
   }
