@@ -120,6 +120,17 @@ test('five quick taps save one entry, and a form for a single entry is then disa
   expect(books).toHaveLength(2)
 })
 
+test('while a record is being saved, ignores a repeated tap, and says that another record was not changed', async () => {
+  const { result: list } = onPage(() => useMutation())
+  void list.mutate(mutation(100))
+  void list.mutate(mutation(100))
+  expect(openLayers.dialogs).toEqual([])
+  void list.mutate(mutation(200))
+  expect(openLayers.dialogs).toHaveLength(1)
+  await answerDialog(true)
+  expect(books).toHaveLength(1)
+})
+
 test('repeated lost responses lead to one entry, due to the idempotency key', async () => {
   const { result: form } = onPage(() => useMutation())
   ends = ['lost', 504, 'lost', 504, 'lost']

@@ -21,6 +21,8 @@ import { useFieldLock } from './useFieldLock'
 
 export type { Mutation, MutationContext }
 
+const stillSaving = '刚才的操作还没有完成，这次没有执行，请稍后再试'
+
 /** Thrown by `send` when the user cancels: nothing is stored, and no message is shown. */
 export const declined = Symbol('declined')
 
@@ -53,6 +55,8 @@ export function useMutation({ single = false, form = false } = {}) {
   const lockFields = useFieldLock()
   const isSaving = shallowRef(false)
   const isStored = shallowRef(false)
+  /** The draft that is being saved, as text. A repeated tap has the same one, a change to another record doesn't. */
+  let savingDraft: string | undefined
   /** The last attempt if it got no response. */
   let unconfirmed: Attempt | undefined
   /** Incremented when the form is reopened or closed, so that the form ignores the outcome of earlier writes. */
@@ -62,8 +66,14 @@ export function useMutation({ single = false, form = false } = {}) {
   async function mutate<Stored, Duplicate = unknown>(
     mutationOrBuilder: MutationOrBuilder<Stored, Duplicate>,
   ): Promise<MutationResult<Stored> | undefined> {
-    if (isSaving.value || (single && isStored.value)) return undefined
+    const draft = 'draft' in mutationOrBuilder ? JSON.stringify(mutationOrBuilder.draft) : undefined
+    if (isSaving.value) {
+      if (draft !== savingDraft) showInfo(stillSaving)
+      return undefined
+    }
+    if (single && isStored.value) return undefined
     isSaving.value = true
+    savingDraft = draft
     const owner = getStoredUserId()
     const unlock = single || form ? lockFields() : undefined
     const currentOpening = opening
