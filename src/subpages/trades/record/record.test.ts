@@ -223,14 +223,17 @@ test('with automatic cash entries, the first transaction creates the cash accoun
 
 test('with automatic cash entries, an order is paid from the cash account that it creates', async () => {
   await call(updateCashSettings, { body: { link_mode: 'auto' } })
+  network.fault = (path) => (path === '/cash/settings' ? 'held' : undefined)
   await open()
   await press('2026-03-03')
   await press('明天')
   await settle()
   await press('提前录入')
   await page.get('[role=dialog] [role=group][aria-label="申购金额"] input').setValue('500')
+  // The settings only arrive after the form was sent.
   await press('保存')
-  await settle()
+  network.fault = () => undefined
+  await deliverResponses()
   const [account] = await call(getCashAccounts, {})
   expect(await call(getPendingTransactions)).toMatchObject([{ cash_account_id: account!.id }])
 })
