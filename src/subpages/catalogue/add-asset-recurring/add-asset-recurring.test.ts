@@ -89,16 +89,39 @@ test("doesn't add an asset whose response was lost to another portfolio without 
   expect((await call(getAssets)).map(({ portfolio_id }) => portfolio_id)).toEqual([id])
 })
 
-test("a plan that is saved before the fund's fee has loaded includes it", async () => {
+async function addFundWithFee() {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
   const fund = { portfolio_id, system_asset_id: 'a-980101-otc', quantity: 1000 }
   const { id } = await call(createAsset, { body: fund as never })
   await call(setSubscriptionFeeRate, { id, body: { rate: 0.15 } })
-  network.fault = (path) => (path === `/assets/${id}` ? 'held' : undefined)
+  return id
+}
+
+test.each([
+  ['is saved before the fund has loaded', 'held'],
+  ["is saved again after the fund couldn't be loaded", 'refused'],
+] as const)("a plan that %s includes the fund's fee", async (_, fault) => {
+  const id = await addFundWithFee()
+  network.fault = (path) => (path === `/assets/${id}` ? fault : undefined)
   await open(`mode=existing&assetId=${id}`)
   await press('保存')
   await settle()
   expect(await call(getPlans, {})).toEqual([])
+  network.fault = () => undefined
   await deliverResponses()
+  await press('保存')
+  await settle()
+  expect(await call(getPlans, {})).toMatchObject([{ fee_mode: 'percent', fee_value: 0.15 }])
+})
+
+test('a plan can be saved if the fund has loaded and only refetching it fails', async () => {
+  const id = await addFundWithFee()
+  await open(`mode=existing&assetId=${id}`)
+  network.fault = (path, method) => (method === 'GET' && path === `/assets/${id}` ? 'refused' : undefined)
+  // Makes the page refetch the fund.
+  await call(setSubscriptionFeeRate, { id, body: { rate: 0.15 } })
+  await settle()
+  await press('保存')
+  await settle()
   expect(await call(getPlans, {})).toMatchObject([{ fee_mode: 'percent', fee_value: 0.15 }])
 })
