@@ -30,7 +30,7 @@ export function useProfitSettings(id: string) {
   const profits = useMutation()
   const annual = useMutation()
 
-  /** The user's choices, until the refetched settings contain them. */
+  /** The user's choices, until they are saved. */
   const chosen = shallowReactive<Partial<Record<Switch, boolean>>>({})
   const stored = computed<Record<Switch, boolean>>(() => ({
     cost: query.data.value?.enable_cost_pnl === true,
@@ -90,7 +90,7 @@ export function useProfitSettings(id: string) {
     if (result && !isRefused) {
       showToast({ title: `${name}已${on ? '开启' : '关闭'}` })
       if (on) void computing[kind].start()
-      await query.settled()
+      query.change((current) => ({ ...current, ...body }))
     }
     delete chosen[kind]
     if (isRefused) await explainGap(kind)
@@ -109,7 +109,9 @@ export function useProfitSettings(id: string) {
     if (result) {
       showToast({ title: on ? '年化已开启' : '年化已关闭' })
       if (on) void computing.xirr.start()
-      await xirr.settled()
+      xirr.change((current) => ({ ...current, xirr_enabled: on }))
+      // Shown while `xirr` hasn't loaded.
+      query.change((current) => ({ ...current, xirr_enabled: on }))
     }
     delete chosen.xirr
   }
