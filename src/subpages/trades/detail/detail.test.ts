@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createAsset, getAsset, updateAsset, type Asset } from '@/api/assets'
 import { searchInstruments } from '@/api/catalogue'
 import { getDividendAnalysis } from '@/api/dividends'
+import { getPriceOn } from '@/api/market'
 import { createPortfolio } from '@/api/portfolios'
 import { createTransaction, getTransaction, getTransactions, updateTransaction } from '@/api/trades'
 import DatePicker from '@/components/controls/date-picker/date-picker.vue'
@@ -180,6 +181,17 @@ test('changes a dividend to a reinvestment with the price of its date, and units
   expect((await call(getDividendAnalysis)).total_earned).toBe(30)
   await press('编辑')
   expect(valueOf('分红总额')).toBe('30.00')
+
+  // Changed to cash and to another date, it has no price, which the next change would use.
+  await page!.get('[role=radio]:first-child').trigger('click')
+  page!.findComponent(DatePicker).vm.$emit('update:modelValue', '2026-02-12')
+  await press('保存')
+  await settle()
+  await press('编辑')
+  await page!.get('[role=radio]:last-child').trigger('click')
+  await settle()
+  const { original_price } = await call(getPriceOn, { id: asset.id, date: '2026-02-12' })
+  expect(Number(valueOf('净值'))).toBe(original_price)
 })
 
 test('shows the exchange rate of the new date if a transaction is moved', async () => {
