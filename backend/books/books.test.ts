@@ -645,12 +645,12 @@ test('a fund order becomes a transaction when its net asset value is known', asy
   }
   const open = await ask<{ id: string }>('POST', '/pending-transactions/', order)
   expect(open).toMatchObject({ nav_ready: false, amount: 300, fee: null })
-  const response = await ask('PUT', `/pending-transactions/${open.id}`, {
-    price: '1.6',
-    fee: '0',
-    remark: '',
-  })
-  expect(response).toMatchObject({ converted: true })
+  const change = (figures: object) =>
+    ask('PUT', `/pending-transactions/${open.id}`, { ...figures, remark: '' })
+  await change({ price: '2', quantity: '150' })
+  // The user has removed the estimated price.
+  expect(await change({ fee: '0' })).toMatchObject({ converted: false, nav_price: null, quantity: null })
+  expect(await change({ price: '1.6', fee: '0' })).toMatchObject({ converted: true })
   expect(await ask('GET', `/assets/${fund.id}`)).toMatchObject({ quantity: 1187.5 })
   await ask('GET', `/pending-transactions/${open.id}`, undefined, 404)
 

@@ -136,7 +136,9 @@ export const trades = [
   serve(updatePendingTransaction, ({ account, id, body }) => {
     const pending = requirePending(account, id)
     const changes = readPending(account, requireHolding(account, pending.asset_id), body)
-    const changed = { ...pending, ...changes, failure_reason: undefined }
+    // The form omits empty fields. Without price and quantity, the order waits for the published price.
+    const emptied = { price: null, ...(pending.direction === 'buy' && { quantity: null }) }
+    const changed = { ...pending, ...emptied, ...changes, failure_reason: undefined }
     if (!changed.amount && !changed.quantity) fail(422, '请填写金额或份额')
     if (convertPending(account, changed, 'manual')) return { id, converted: true }
     account.put('pending_transactions', id, changed)
