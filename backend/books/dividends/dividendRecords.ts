@@ -165,11 +165,14 @@ export function changeDividend(account: Account, id: string, body: Body): void {
   const dividend = requireDividend(account, id)
   const { holding, exDate, record } = dividend
   const shown = rowOf(account, dividend)
+  // The app omits the rate for CNY, and while the payment is in another currency. The stored rate then stays, unless the
+  // user has corrected the dividend's currency.
+  const rate = body.currency === shown.currency ? shown.exchange_rate : null
   const entered = readDividend(
     account,
     id,
     holding,
-    { exchange_rate: shown.exchange_rate, ...body, ex_date: exDate },
+    { exchange_rate: rate, ...body, ex_date: exDate },
     shown.actual_amount,
   )
   const isSame = (...fields: (keyof EnteredFigures)[]) =>

@@ -519,6 +519,18 @@ test('records a missed dividend as cash or units, corrects it and deletes it', a
   expect([await ledger(), (await records(bank.id))[0]!.status]).toEqual([[], 'pending'])
 })
 
+test('a correction of the currency drops the exchange rate typed for the former one', async () => {
+  const { add } = await open('2026-07-20')
+  const bank = await add('a-609101', 1000)
+  const body = { asset_id: bank.id, ex_date: '2026-03-02', cash_div_tax: 0.5, quantity: 800, note: '年报' }
+  await ask('POST', `${dividends}/records`, { ...body, currency: 'USD', exchange_rate: 7 })
+  const earned = async () => (await get<DividendAnalysis>(`${dividends}/`)).total_earned
+  expect(await earned()).toBe(2800)
+  const { record_id } = (await records(bank.id)).find(({ status }) => status === 'manual')!
+  await ask('PUT', `${dividends}/records/${record_id}`, { ...body, currency: 'CNY' })
+  expect(await earned()).toBe(400)
+})
+
 test.each([0, -1])(
   'a dividend recorded as units has the value of its transactions, whichever comes first: %s',
   async (index) => {
