@@ -250,7 +250,7 @@ function writeTransaction(
       (keeps.due && before?.exchange_rate) ||
       (record?.currency === holding.original_currency && record.exchange_rate) ||
       null,
-    remark: before ? before.remark : record?.note,
+    remark: before ? before.remark : readText(body.note, '备注'),
     funding: mode === 'cash' ? body : {},
   })
 }

@@ -519,7 +519,7 @@ test('records a missed dividend as cash or units, corrects it and deletes it', a
   expect([await ledger(), (await records(bank.id))[0]!.status]).toEqual([[], 'pending'])
 })
 
-test('a correction of the currency drops the exchange rate typed for the former one', async () => {
+test('a corrected dividend keeps neither the exchange rate of its former currency nor its former note', async () => {
   const { add } = await open('2026-07-20')
   const bank = await add('a-609101', 1000)
   const body = { asset_id: bank.id, ex_date: '2026-03-02', cash_div_tax: 0.5, quantity: 800, note: '年报' }
@@ -527,8 +527,13 @@ test('a correction of the currency drops the exchange rate typed for the former 
   const earned = async () => (await get<DividendAnalysis>(`${dividends}/`)).total_earned
   expect(await earned()).toBe(2800)
   const { record_id } = (await records(bank.id)).find(({ status }) => status === 'manual')!
-  await ask('PUT', `${dividends}/records/${record_id}`, { ...body, currency: 'CNY' })
+  const change = (more: object) =>
+    ask('PUT', `${dividends}/records/${record_id}`, { ...body, currency: 'CNY', ...more })
+  await change({})
   expect(await earned()).toBe(400)
+
+  await change({ note: '半年报', sync_transaction: true, dividend_type: 'cash' })
+  expect(await ledger()).toMatchObject([{ amount: 400, remark: '半年报' }])
 })
 
 test.each([0, -1])(
