@@ -82,6 +82,17 @@ test('shows how often an asset is held, also if it was added meanwhile', async (
   expect(currentLocation().query).toMatchObject({ mode: 'existing', searchCode: 'AU9999' })
 })
 
+test("asks before a plan adds a held asset again, also if the user's holdings load slowly", async () => {
+  const { id } = await call(createPortfolio, { body: { name: '养老' } })
+  await addGold(id)
+  await simulateFaults('slow 300 /assets/$')
+  await open('from=recurring')
+  await search('AU9999')
+  await press('添加')
+  await vi.waitFor(() => expect(openLayers.dialogs[0]?.title).toContain('已有 1 条'))
+  await press('去已有资产')
+})
+
 test('masks the portfolios that hold an asset if names are masked', async () => {
   const { id } = await call(createPortfolio, { body: { name: '养老' } })
   await addGold(id)
