@@ -519,7 +519,7 @@ test('records a missed dividend as cash or units, corrects it and deletes it', a
   expect([await ledger(), (await records(bank.id))[0]!.status]).toEqual([[], 'pending'])
 })
 
-test('a corrected dividend keeps neither the exchange rate of its former currency nor its former note', async () => {
+test('a corrected dividend keeps no former exchange rate, note or amount', async () => {
   const { add } = await open('2026-07-20')
   const bank = await add('a-609101', 1000)
   const body = { asset_id: bank.id, ex_date: '2026-03-02', cash_div_tax: 0.5, quantity: 800, note: '年报' }
@@ -533,7 +533,16 @@ test('a corrected dividend keeps neither the exchange rate of its former currenc
   expect(await earned()).toBe(400)
 
   await change({ note: '半年报', sync_transaction: true, dividend_type: 'cash' })
-  expect(await ledger()).toMatchObject([{ amount: 400, remark: '半年报' }])
+  const [entry] = await ledger()
+  expect(entry).toMatchObject({ amount: 400, remark: '半年报' })
+
+  // A correction of the transaction also corrects the dividend, as often as the user makes one.
+  for (const total of [333.33, 33_333, 480]) {
+    await ask('PUT', `/transactions/${entry!.id}`, { original_amount: total * 0.9, gross_amount: total })
+    expect(await earned()).toBe(total)
+  }
+  const corrected = { cash_div_tax: 0.6, quantity: 800, amount: 480, actual_amount: 432 }
+  expect((await records(bank.id)).find((record) => record.record_id === record_id)).toMatchObject(corrected)
 })
 
 test.each([0, -1])(

@@ -276,6 +276,21 @@ function perUnitOf(amount: number, quantity: number): number {
   return round(amount / quantity, [4, 5, 6, 7].find(givesAmount) ?? 8)
 }
 
+/**
+ * When the user corrects the total of a dividend's transaction, also corrects the dividend that the user entered. Not if
+ * the two already differed, or have different currencies: converting back and forth would change the amount.
+ */
+export function correctRecord(account: Account, holding: Holding, before: Entry, entry: Entry): void {
+  const dividend = holdingDividends(account, holding).find((each) => each.entry?.id === entry.id)
+  const record = dividend?.record
+  if (!dividend || !hasEnteredFigures(record) || !hasOwnId(record)) return
+  const former = statedMoney(holding, before)
+  const { own } = statedMoney(holding, entry)
+  const isForeign = record.currency !== holding.original_currency
+  if (isForeign || isClose(former.own, own) || !isSameMoney(dividend.due, former)) return
+  saveRecord(account, holding, { ...record, cash_div_tax: perUnitOf(own, record.quantity) })
+}
+
 /** The amount received, if the user typed it, otherwise the amount due. */
 export function receivedOf(account: Account, { holding, exDate, due, record }: HoldingDividend): Money {
   if (!hasEnteredFigures(record) || !record.actual_amount) return due

@@ -8,6 +8,7 @@ import { exchangeRate } from '../../market/currencies'
 import type { Holding } from '../../schema/assets'
 import type { Entry } from '../../schema/trades'
 import { settlementCurrency } from '../display'
+import { correctRecord } from '../dividends/holdingDividends'
 import { isOpeningBaseline } from '../entryEffects'
 import { requireHolding, touch } from '../holding'
 import { removeMovement } from '../liabilities/liabilities'
@@ -196,6 +197,7 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   if (before.liability_id) fail(422, '这笔由还款生成，请在负债详情里修改')
   const holding = requireHolding(account, before.asset_id)
   const entry = withChange(account, holding, before, body)
+  if (entry.dividend_id) correctRecord(account, holding, before, entry)
   if (entry.sub_type === 'reinvest') {
     // A reinvested dividend moves no money.
     removeMoney(account, before)
