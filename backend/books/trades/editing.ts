@@ -131,9 +131,6 @@ function withChange(account: Account, holding: Holding, before: Entry, body: Bod
     id: before.id,
     settlement_currency: before.settlement_currency ?? null,
     ...('gross_amount' in body && { gross_amount: notedGross(holding, before, read) }),
-    // A reinvested dividend has no gross amount, and one paid in cash has no price.
-    ...(read.sub_type === 'reinvest' && { gross_amount: null }),
-    ...(read.sub_type === 'cash' && { original_price: null, price: null }),
     ...(type === 'dividend' && { dividend_id: isMoved ? null : before.dividend_id }),
     is_automatic: read.date === date && hasSameFigures(before, read) ? before.is_automatic : undefined,
   }

@@ -25,16 +25,20 @@ export function readEntry(account: Account, body: Body, before?: Entry): Entry {
   const instrument = findInstrument(holding.system_asset_id)
   const date = readDate(body.date)
   const quantity = readNumber(body.quantity, '份额') ?? 0
+  const sub_type = type === 'dividend' ? oneOf(body.sub_type, ['cash', 'reinvest'], '分红方式') : null
+  const gross_amount = readNumber(body.gross_amount, '分红总额') ?? null
   const entry: Entry = {
     id: '',
     asset_id: holding.id,
     portfolio_id: holding.portfolio_id,
     date,
     type,
-    sub_type: type === 'dividend' ? oneOf(body.sub_type, ['cash', 'reinvest'], '分红方式') : null,
+    sub_type,
     quantity: instrument ? quantity : 0,
     ...readMoney(holding, instrument ? body : withCorrection(account, holding, body, { date, before }), date),
-    gross_amount: readNumber(body.gross_amount, '分红总额') ?? null,
+    // Only cash dividends have a gross amount, and they have no price. An edited dividend may have been the other type.
+    gross_amount: sub_type === 'cash' ? gross_amount : null,
+    ...(sub_type === 'cash' && { original_price: null, price: null }),
     ...(type === 'dividend' && { dividend_id: readText(body.dividend_id, '分红') || null }),
     fee_detail: readFeeDetail(body.fee_detail),
     settlement_currency: holding.is_hk_connect ? 'CNY' : null,
