@@ -47,6 +47,7 @@ test.each<[Partial<DividendForm>, object, string | undefined]>([
   [{ currency: 'USD', rate: 'x' }, {}, '汇率须是大于 0 的数字'],
   // The form doesn't show the exchange rate if the payment has another currency.
   [{ currency: 'USD', rate: '', receivedIn: 'CNY' }, { received: '3500' }, undefined],
+  [{ currency: 'USD', rate: '', receivedIn: 'CNY', mode: 'reinvest' }, {}, '汇率须是大于 0 的数字'],
 ])('message', (change, receipt, said) => {
   expect(formProblem({ ...filled, ...change }, { tax: '', received: '', ...receipt })?.text).toBe(said)
 })

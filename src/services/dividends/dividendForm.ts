@@ -88,8 +88,9 @@ const basisOf = ({ perUnit, quantity, price }: DividendForm) => [perUnit, quanti
 export const grossOf = ({ perUnit, quantity }: DividendForm): number =>
   round(numberOrZero(perUnit) * numberOrZero(quantity), 2)
 
-export const isExchanged = ({ receivedIn, currency }: DividendForm) =>
-  receivedIn !== '' && receivedIn !== currency
+/** Whether the dividend is paid out in another currency. A reinvested one isn't paid out. */
+export const isExchanged = ({ mode, receivedIn, currency }: DividendForm) =>
+  mode === 'cash' && receivedIn !== '' && receivedIn !== currency
 
 /**
  * Whether the payment can go to the holding's cash account, which only takes the holding's currency. Hong Kong
@@ -160,7 +161,7 @@ export function dividendPayload(
   const tax = numberOrZero(typed.tax)
   const received = numberOrZero(typed.received)
   const actual = isCash ? received || (tax && round(grossOf(form) - tax, 2)) : 0
-  const exchanged = isCash && isExchanged(form)
+  const exchanged = isExchanged(form)
   const rate = form.rate === undefined ? typed.rate : numberOrZero(form.rate)
   const ids = sourceIds(fitsCashAccount(form, about.asset) ? typed.source : noSource)
   return {
