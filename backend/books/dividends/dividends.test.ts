@@ -545,6 +545,31 @@ test('a corrected dividend keeps no former exchange rate, note or amount', async
   expect((await records(bank.id)).find((record) => record.record_id === record_id)).toMatchObject(corrected)
 })
 
+test('a corrected total changes the quantity if the amount per unit is published, otherwise that amount', async () => {
+  const { buy, add } = await open('2026-07-20')
+  const published = await buy('a-609101', 1000)
+  const unpublished = await add('a-609133', 1000)
+  await trade(unpublished, { type: 'dividend', sub_type: 'cash', date: '2026-03-02', original_amount: 400 })
+  const correct = async ({ id: asset_id }: Asset, figures: object, total: number) => {
+    const dividend = async () => (await records(asset_id)).find(({ status }) => status !== 'pending')!
+    const { record_id, cash_div_tax } = await dividend()
+    const body = { asset_id, currency: 'CNY', cash_div_tax, ...figures }
+    const paid = { sync_transaction: true, dividend_type: 'cash' }
+    await ask('PUT', `${dividends}/records/${record_id}`, { ...body, ...paid })
+    const entry = (await ledger()).find((one) => one.asset_id === asset_id)!
+    await ask('PUT', `/transactions/${entry.id}`, { original_amount: total - 50, gross_amount: total })
+    return { entry, dividend }
+  }
+  const other = await correct(unpublished, { cash_div_tax: 0.5, quantity: 800 }, 480)
+  expect(await other.dividend()).toMatchObject({ cash_div_tax: 0.6, quantity: 800, actual_amount: 430 })
+
+  const { entry, dividend } = await correct(published, { quantity: 900, actual_amount: 800 }, 669.76)
+  const corrected = { cash_div_tax: 0.9568, quantity: 700, actual_amount: 619.76 }
+  expect(await dividend()).toMatchObject(corrected)
+  await ask('DELETE', `/transactions/${entry.id}`)
+  expect(await dividend()).toMatchObject(corrected)
+})
+
 test.each([0, -1])(
   'a dividend recorded as units has the value of its transactions, whichever comes first: %s',
   async (index) => {

@@ -278,17 +278,26 @@ function perUnitOf(amount: number, quantity: number): number {
 
 /**
  * When the user corrects the total of a dividend's transaction, also corrects the dividend that the user entered. Not if
- * the two already differed, or have different currencies: converting back and forth would change the amount.
+ * the two already differed, or have different currencies: then the exchange rate may have been wrong instead.
  */
 export function correctRecord(account: Account, holding: Holding, before: Entry, entry: Entry): void {
   const dividend = holdingDividends(account, holding).find((each) => each.entry?.id === entry.id)
   const record = dividend?.record
-  if (!dividend || !hasEnteredFigures(record) || !hasOwnId(record)) return
+  if (!dividend || !hasEnteredFigures(record)) return
   const former = statedMoney(holding, before)
   const { own } = statedMoney(holding, entry)
   const isForeign = record.currency !== holding.original_currency
   if (isForeign || isClose(former.own, own) || !isSameMoney(dividend.due, former)) return
-  saveRecord(account, holding, { ...record, cash_div_tax: perUnitOf(own, record.quantity) })
+  const { cash_div_tax, quantity, actual_amount, actual_currency } = record
+  const received = actual_currency ? entry.amount : entry.original_amount
+  saveRecord(account, holding, {
+    ...record,
+    // If the market data contains the amount per unit, the quantity was wrong.
+    ...(dividend.isListed
+      ? { quantity: unitsPaid(own, cash_div_tax) }
+      : { cash_div_tax: perUnitOf(own, quantity) }),
+    actual_amount: actual_amount && round(received ?? 0, 2),
+  })
 }
 
 /** The amount received, if the user typed it, otherwise the amount due. */

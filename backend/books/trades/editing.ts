@@ -194,7 +194,8 @@ export function changeEntry(account: Account, id: string, body: Body): Entry {
   if (before.liability_id) fail(422, '这笔由还款生成，请在负债详情里修改')
   const holding = requireHolding(account, before.asset_id)
   const entry = withChange(account, holding, before, body)
-  if (entry.dividend_id) correctRecord(account, holding, before, entry)
+  const isSameDividend = entry.type === 'dividend' && entry.dividend_id === before.dividend_id
+  if (isSameDividend) correctRecord(account, holding, before, entry)
   if (entry.sub_type === 'reinvest') {
     // A reinvested dividend moves no money.
     removeMoney(account, before)
