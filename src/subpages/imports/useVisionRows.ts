@@ -59,7 +59,7 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
   }
 
   async function save(row: VisionImportItem) {
-    replace(recomputeVisionRow(row))
+    replace(row)
     await complete(row.row_index)
     const done = find(row.row_index)
     if (!done) return

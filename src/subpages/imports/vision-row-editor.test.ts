@@ -2,16 +2,16 @@ import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { nextTick } from 'vue'
-import { normalizeVisionItem } from '@/services/imports/visionRows'
+import { applyPickedAsset, normalizeVisionItem, type VisionImportItem } from '@/services/imports/visionRows'
 import VisionRowEditor from './vision-row-editor.vue'
 
 enableAutoUnmount(afterEach)
 
 const row = normalizeVisionItem({ row_index: 0, name: '澜川银行', quantity: 2000, market_value: 19720 })
 
-async function open() {
+async function open(opened = row) {
   setActivePinia(createPinia())
-  const editor = mount(VisionRowEditor, { props: { rows: [row] }, attachTo: document.body })
+  const editor = mount(VisionRowEditor, { props: { rows: [opened] }, attachTo: document.body })
   ;(editor.vm as unknown as { open: (index: number) => void }).open(0)
   await nextTick()
   return editor
@@ -57,10 +57,13 @@ test.each([
   },
 )
 
-test('passes on a typed value as the amount to import when another asset is to be chosen', async () => {
-  const editor = await open()
+test('keeps typed figures when another asset is chosen before saving', async () => {
+  const editor = await open({ ...row, quantity_derived: true, derived_nav: 9.86 })
+  await type('2500')
   await type('20000', 2)
   document.querySelector<HTMLElement>('[role="dialog"] .picked-value')?.click()
   await nextTick()
-  expect(editor.emitted('match')).toMatchObject([[{ market_value: 20000, amount: 20000 }]])
+  const [[typed]] = editor.emitted('match') as [[VisionImportItem]]
+  const share = { id: 'hk-09801', name: '潮声互联', code: '09801', type: 'stock_hk', market: '港股' }
+  expect(applyPickedAsset(typed, share)).toMatchObject({ quantity: 2500, market_value: 20000, amount: 20000 })
 })
