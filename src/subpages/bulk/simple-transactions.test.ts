@@ -21,6 +21,9 @@ test("includes the fund's fee in a purchase that is typed before the fund has lo
   await quantity!.setValue('1000')
   await press('全部保存')
   await settle()
+  // Generated purchases include the fee, too.
+  await press('定投批量生成')
+  expect(document.querySelector('[role="dialog"]')).toBeNull()
   await deliverResponses()
   await press('全部保存')
   await settle()
