@@ -14,6 +14,19 @@ import RecurringPlanForm from './recurring-plan-form.vue'
 beforeEach(() => openApp('2026-03-04'))
 afterEach(closeApp)
 
+/** Opens a page with the form. `getProps` runs again when reactive data that it uses has changed. */
+async function openForm(getProps: () => InstanceType<typeof RecurringPlanForm>['$props']) {
+  let save = async () => {}
+  const host = defineComponent(() => {
+    const form = useTemplateRef<InstanceType<typeof RecurringPlanForm>>('form')
+    save = async () => form.value?.save()
+    return () => h(RecurringPlanForm, { ref: 'form', ...getProps() })
+  })
+  const page = await openPage('pages/home/home', host)
+  await settle()
+  return { page, save }
+}
+
 test('keeps the amount that another device sets while this one saves a remark', async () => {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
   const [instrument] = await call(searchInstruments, { keyword: '980101' })
@@ -33,14 +46,7 @@ test('keeps the amount that another device sets while this one saves a remark', 
   await call(createPlan, { asset_id: asset.id, body: payload })
   const stored = async () => (await call(getPlans, { asset_id: asset.id }))[0]!
   const editingPlan = await stored()
-  let save = async () => {}
-  const host = defineComponent(() => {
-    const form = useTemplateRef<InstanceType<typeof RecurringPlanForm>>('form')
-    save = async () => form.value?.save()
-    return () => h(RecurringPlanForm, { ref: 'form', asset, editingPlan })
-  })
-  const page = await openPage('pages/home/home', host)
-  await settle()
+  const { page, save } = await openForm(() => ({ asset, editingPlan }))
   await page.get('[role=group][aria-label="备注"] input').setValue('奖金')
   let isChanged = false
   setTransport(async (sent) => {
@@ -78,14 +84,7 @@ test('keeps the amount of a Hong Kong Connect plan if the exchange rate changes 
   const stored = async () => (await call(getPlans, { asset_id: asset.id }))[0]!
   const editingPlan = await stored()
   const shown = shallowRef(asset)
-  let save = async () => {}
-  const host = defineComponent(() => {
-    const form = useTemplateRef<InstanceType<typeof RecurringPlanForm>>('form')
-    save = async () => form.value?.save()
-    return () => h(RecurringPlanForm, { ref: 'form', asset: shown.value, editingPlan })
-  })
-  const page = await openPage('pages/home/home', host)
-  await settle()
+  const { page, save } = await openForm(() => ({ asset: shown.value, editingPlan }))
   const exchange_rate = asset.exchange_rate! * 1.01
   shown.value = { ...asset, exchange_rate }
   await settle()
@@ -115,14 +114,7 @@ test('a cleared payment account stays cleared when the plan is edited', async ()
       delete asset.linked_asset_id
       await call(updatePlan, { id: editingPlan!.id, body: editingPlan as RecurringPlanPayload })
     }
-    let save = async () => {}
-    const host = defineComponent(() => {
-      const form = useTemplateRef<InstanceType<typeof RecurringPlanForm>>('form')
-      save = async () => form.value?.save()
-      return () => h(RecurringPlanForm, { ref: 'form', type: 'deposit', asset, editingPlan })
-    })
-    const page = await openPage('pages/home/home', host)
-    await settle()
+    const { page, save } = await openForm(() => ({ type: 'deposit', asset, editingPlan }))
     await page.get('[role=group][aria-label="金额"] input').setValue('100')
     if (step !== 'edit') await page.get('[aria-label="清除"]').trigger('click')
     void save()
@@ -130,4 +122,37 @@ test('a cleared payment account stays cleared when the plan is edited', async ()
     expect(await plans()).toMatchObject([{ amount: 100, linked_asset_id: '' }])
     page.unmount()
   }
+})
+
+test.each([
+  ['sets', undefined],
+  ['changes', '活期'],
+])("an edited plan still uses the asset's payment account if another device %s that", async (_, before) => {
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
+  const add = (name: string) =>
+    call(createAsset, { body: { portfolio_id, name, is_custom: true, original_amount: 5000, amount: 5000 } })
+  const { id } = await add('房贷')
+  const choosePayer = async (name: string) =>
+    call(setDividendPreference, { id, body: { linked_asset_id: (await add(name)).id } })
+  const body: RecurringPlanPayload = {
+    type: 'deposit',
+    invest_mode: 'fixed_amount',
+    amount: 100,
+    quantity: null,
+    frequency: 'daily',
+    portfolio_id,
+    start_date: '2026-03-05',
+  }
+  await call(createPlan, { asset_id: id, body })
+  if (before) await choosePayer(before)
+  const asset = await call(getAsset, { id })
+  const plans = () => call(getPlans, { asset_id: id })
+  const [editingPlan] = await plans()
+  const { page, save } = await openForm(() => ({ type: 'deposit', asset, editingPlan }))
+  await choosePayer('存款')
+  await page.get('[role=group][aria-label="备注"] input').setValue('奖金')
+  void save()
+  await settle(3000)
+  expect(await plans()).toMatchObject([{ remark: '奖金', linked_asset_id: null }])
+  page.unmount()
 })
