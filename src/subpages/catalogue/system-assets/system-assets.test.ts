@@ -89,6 +89,7 @@ test("asks before a plan adds a held asset again, also if the user's holdings lo
   await open('from=recurring')
   await search('AU9999')
   await press('添加')
+  expect(openLayers.loading).toBeDefined()
   await vi.waitFor(() => expect(openLayers.dialogs[0]?.title).toContain('已有 1 条'))
   await press('去已有资产')
 })
