@@ -28,7 +28,7 @@ test('deducts the fee from a deposit, but not from a withdrawal', () => {
   expect(out.trade.map((row) => row.label)).toEqual(['类型', '日期', '转出金额', '手续费'])
   // A planned transfer doesn't change the value before its date.
   const planned = customPreviewRows('buy', deposit, { ...preview, date: '2999-01-31' }, '$')
-  expect([planned.total.note, out.total.note]).toEqual(['2999-01-31 起', undefined])
+  expect([planned.total.note, out.total.note]).toEqual(['2999-01-31 起计入', undefined])
 })
 
 test('a correction shows its new value, from the remark or the difference', () => {

@@ -98,7 +98,7 @@ export function customPreviewRows(
   if (fee > 0) trade.push({ label: '手续费', text: money(fee) })
   if (note) trade.push({ label: '备注', text: note })
   const day = (preview.date ?? '').slice(0, 10)
-  const since = day > getTodayString() ? `${day} 起` : undefined
+  const since = day > getTodayString() ? `${day} 起计入` : undefined
   return {
     trade,
     total: { label: '总资产', text: `${money(current)} → ${money(after)}`, note: since, held: true },
