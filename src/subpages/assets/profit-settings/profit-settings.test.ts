@@ -1,34 +1,60 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { createAsset } from '@/api/assets'
 import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
 import { call } from '@/utils/call'
 import { openPage } from '../../../../tests/openPage'
-import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import { closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
 import ProfitSettings from './profit-settings.vue'
+
+let page: Awaited<ReturnType<typeof openPage>>
+
+/** Opens the settings of a new holding whose figures are all switched on or off. */
+async function open(isShown: boolean, fault?: 'refused') {
+  await openApp('2026-03-04')
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
+  const shown = { enable_cumulative_pnl: isShown, xirr_enabled: isShown }
+  const body = { portfolio_id, system_asset_id: 'a-609101', quantity: 100, ...shown }
+  const { id } = await call(createAsset, { body: body as never })
+  network.fault = (path) => (path.includes('xirr') ? fault : undefined)
+  page = await openPage(`subpages/asset/profit-settings/profit-settings?assetId=${id}`, ProfitSettings)
+  await settle()
+}
+afterEach(() => {
+  page.unmount()
+  closeApp()
+})
+
+const control = (name: string) => page.get(`[role=switch][aria-label="${name}"]`)
+const isOn = (name: string) => control(name).attributes('aria-checked') === 'true'
+async function switchOff(name: string) {
+  await control(name).trigger('click')
+  openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
+  await settle(1000)
+}
 
 test.each([
   ["the asset can't be loaded again", undefined],
   ["the annual return's details can't be loaded at all", 'refused'],
 ] as const)('a figure that was switched off stays off if %s', async (_, fault) => {
-  await openApp('2026-03-04')
-  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
-  const shown = { enable_cumulative_pnl: true, xirr_enabled: true }
-  const body = { portfolio_id, system_asset_id: 'a-609101', quantity: 100, ...shown }
-  const { id } = await call(createAsset, { body: body as never })
-  network.fault = (path) => (path.includes('xirr') ? fault : undefined)
-  const address = `subpages/asset/profit-settings/profit-settings?assetId=${id}`
-  const page = await openPage(address, ProfitSettings)
-  await settle()
+  await open(true, fault)
   network.fault = (_, method) => (method === 'GET' ? 'refused' : undefined)
   for (const name of ['显示累计收益', '显示年化收益率']) {
-    const isOn = () => page.get(`[role=switch][aria-label="${name}"]`).attributes('aria-checked')
-    expect(isOn()).toBe('true')
-    await page.get(`[role=switch][aria-label="${name}"]`).trigger('click')
-    openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
-    await settle(1000)
-    expect(isOn()).toBe('false')
+    expect(isOn(name)).toBe(true)
+    await switchOff(name)
+    expect(isOn(name)).toBe(false)
   }
-  page.unmount()
-  closeApp()
+})
+
+test('a figure that was switched off stays off when an older response arrives', async () => {
+  await open(false)
+  const name = '显示年化收益率'
+  network.fault = (_, method) => (method === 'GET' ? 'held' : undefined)
+  await control(name).trigger('click')
+  await settle(1000)
+  expect(isOn(name)).toBe(true)
+  network.fault = () => undefined
+  await switchOff(name)
+  await deliverResponses()
+  expect(isOn(name)).toBe(false)
 })

@@ -39,16 +39,24 @@ export function useProfitSettings(id: string) {
   }))
   const isOn = (which: Switch) => chosen[which] ?? stored.value[which]
 
-  async function fetchProfit(kind: ProfitKind): Promise<boolean> {
-    const fresh = await call(getAsset, { id }, silent)
-    query.change(() => fresh)
-    return isComputed(kind, fresh)
+  /** The number of changes by the user, to recognise responses that still contain the old settings. */
+  let changes = 0
+  /** Shows a response and returns whether its figure is calculated. Ignores it if the user has changed a switch since. */
+  async function poll<Data>(
+    shown: { change(edit: () => Data): void },
+    request: Promise<Data>,
+    hasFigure: (fresh: Data) => boolean,
+  ): Promise<boolean> {
+    const before = changes
+    const fresh = await request
+    if (changes !== before) return false
+    shown.change(() => fresh)
+    return hasFigure(fresh)
   }
-  async function fetchXirr(): Promise<boolean> {
-    const fresh = await call(getXirrConfig, { id }, silent)
-    xirr.change(() => fresh)
-    return readFigure(fresh.xirr) !== undefined
-  }
+  const fetchProfit = (kind: ProfitKind) =>
+    poll(query, call(getAsset, { id }, silent), (asset) => isComputed(kind, asset))
+  const fetchXirr = () =>
+    poll(xirr, call(getXirrConfig, { id }, silent), (fresh) => readFigure(fresh.xirr) !== undefined)
   const isChanging = () => profits.isSaving.value || annual.isSaving.value
   const computing = {
     cost: useComputing(() => fetchProfit('cost'), isChanging),
@@ -78,6 +86,7 @@ export function useProfitSettings(id: string) {
     const { cost_recalcable, cum_recalcable } = config.data.value ?? {}
     if (on && (kind === 'cost' ? cost_recalcable : cum_recalcable) === false) return explainGap(kind)
     chosen[kind] = on
+    changes += 1
     computing[kind].stop()
     const body = kind === 'cost' ? { enable_cost_pnl: on } : { enable_cumulative_pnl: on }
     const result = await profits.mutate({
@@ -99,6 +108,7 @@ export function useProfitSettings(id: string) {
   async function changeXirr(on: boolean) {
     if (annual.isSaving.value || (!on && !(await mayTurnOff('年化收益率')))) return
     chosen.xirr = on
+    changes += 1
     computing.xirr.stop()
     const result = await annual.mutate({
       name: '年化收益率设置',
