@@ -19,6 +19,12 @@ export function readNumber(value: unknown): number | undefined {
   return number !== undefined && Math.abs(number) <= maxFigure ? number : undefined
 }
 
+/** Parses a profit whose sign the user chose with a switch. A copied loss may have a minus sign, too. */
+export function readProfit(text: string, isLoss: boolean): number | undefined {
+  const figure = readNumber(text)
+  return figure && isLoss ? -Math.abs(figure) : figure
+}
+
 /** For sums: anything that isn't a number counts as 0. Reject invalid input before. */
 export const numberOrZero = (value: unknown): number => readNumber(value) ?? 0
 

@@ -2,7 +2,7 @@ import type { AlignPayload, Asset } from '@/api/assets'
 import { readFigure, round } from '@/api/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { isGiven } from '@/utils/figures'
-import { readNumber } from '@/utils/numberInput'
+import { readNumber, readProfit } from '@/utils/numberInput'
 import { statusTag, type StatusTag } from './assetCardView'
 import { getAssetDisplayCurrency } from './holdingMoney'
 
@@ -123,8 +123,8 @@ export function checkCost(typed: string): Checked | 'negative' {
 }
 
 export function checkProfit(typed: string, isLoss: boolean, asset: Asset): Checked {
-  const amount = readNumber(typed)
+  const amount = readProfit(typed, isLoss)
   if (amount === undefined) return { problem: '请输入有效累计收益' }
-  const profit = toOwn(isLoss ? -Math.abs(amount) : amount, asset)
+  const profit = toOwn(amount, asset)
   return profit === undefined ? missingRate : { body: { cumulative_pnl_original: profit } }
 }

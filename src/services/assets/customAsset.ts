@@ -4,7 +4,7 @@ import { readFigure } from '@/api/numbers'
 import { showToast } from '@/platform/dialogs'
 import { formValidators } from '@/services/assets/formValidators'
 import { withDecimals } from '@/utils/format'
-import { numberOrZero, readNumber } from '@/utils/numberInput'
+import { numberOrZero, readNumber, readProfit } from '@/utils/numberInput'
 import { assetClassLabel, assetClasses } from './assetAttributes'
 
 /** The form of a custom asset; numbers are texts as typed. */
@@ -142,8 +142,8 @@ export function customAssetChange(form: CustomAssetForm, portfolioId: string, be
   const rate = form.interest_enabled ? readNumber(form.annual_rate_display) : undefined
   const changed = (valueOf: (form: CustomAssetForm) => number | undefined) =>
     before && valueOf(before) === valueOf(form) ? undefined : valueOf(form)
-  const holding = changed((each) => signedFigure(each.holding_pnl, each.holding_is_loss))
-  const cumulative = changed((each) => signedFigure(each.cumulative_pnl, each.cumulative_is_loss))
+  const holding = changed((each) => readProfit(each.holding_pnl, each.holding_is_loss))
+  const cumulative = changed((each) => readProfit(each.cumulative_pnl, each.cumulative_is_loss))
   return {
     name: form.name,
     description: form.description,
@@ -182,9 +182,4 @@ export function newCustomAsset(
     type: form.category ? (assetClasses[form.category]?.type ?? 'other') : null,
     ...(change.cumulative_pnl_original !== undefined && { cumulative_pnl_date: today }),
   }
-}
-
-function signedFigure(text: string, isLoss: boolean): number | undefined {
-  const figure = readNumber(text)
-  return figure && isLoss ? -Math.abs(figure) : figure
 }

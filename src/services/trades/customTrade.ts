@@ -3,7 +3,7 @@ import { readCorrection } from '@/api/corrections'
 import { readFigure } from '@/api/numbers'
 import type { TransactionPreviewResult } from '@/api/trades'
 import { formatAmount, getTodayString } from '@/utils/format'
-import { numberOrZero, readNumber } from '@/utils/numberInput'
+import { numberOrZero, readProfit } from '@/utils/numberInput'
 import type { PreviewRow } from './transactionPreview'
 
 /** A transfer to or from a custom asset, or a correction of its value. */
@@ -49,13 +49,8 @@ export function malformedCustomField(form: CustomTradeForm): string | undefined 
 
 /** The profit figures entered with a correction; undefined if there are none. */
 export function profitPatch(form: CustomTradeForm): AssetChange | undefined {
-  const signed = (text: string, isLoss: boolean) => {
-    const figure = readNumber(text)
-    if (figure === undefined) return undefined
-    return isLoss && figure ? -Math.abs(figure) : Math.abs(figure)
-  }
-  const holding = signed(form.holdingPnl, form.holdingLoss)
-  const cumulative = signed(form.cumulativePnl, form.cumulativeLoss)
+  const holding = readProfit(form.holdingPnl, form.holdingLoss)
+  const cumulative = readProfit(form.cumulativePnl, form.cumulativeLoss)
   if (form.type !== 'adjustment' || (holding === undefined && cumulative === undefined)) return undefined
   return {
     ...(holding !== undefined && { manual_holding_pnl_original: holding }),
