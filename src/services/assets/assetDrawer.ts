@@ -68,8 +68,9 @@ const withoutMissing = (rows: (DrawerRow | false | undefined)[]) =>
 const cleared = (item: Asset) => item.is_cleared === true
 
 /** Splits a profit into the parts caused by the price and by the exchange rate, in the display currency. */
-function currencySplit(item: Asset, key: string, ...pnl: (number | null | undefined)[]) {
-  const [asset, fx] = pnl.map(readFigure)
+function currencySplit(item: Asset, key: string, assetPnl?: number | null, fxPnl?: number | null) {
+  const asset = readFigure(assetPnl)
+  const fx = readFigure(fxPnl)
   if (asset === undefined || fx === undefined) return undefined
   // An amount that rounds to 0 is neither a gain nor a loss.
   const money = (value: number) => ({
