@@ -15,7 +15,9 @@ import {
 import { openLayers } from '@/platform/dialogs'
 import { storeFile } from '@/platform/files'
 import { installPhoneHost, phoneHost } from '@/platform/host'
+import { uploadPolicyAttachment } from '@/services/insurance/attachments'
 import { draftsToImport, recognizedPolicy } from '@/services/insurance/recognition'
+import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
 import { clearQueryCache } from '@/utils/queryCache'
@@ -302,6 +304,25 @@ test('uploads the files of a new policy after saving it, and names one that fail
   const id = network.requests.find((path) => path.endsWith('/attachments'))!.split('/')[3]!
   expect(await call(getPolicyAttachments, { id })).toMatchObject([{ file_name: 'policy.pdf' }])
   expect(currentLocation().path).not.toBe('subpages/insurance/edit')
+})
+
+test('masks amounts and names in the questions before deleting them', async () => {
+  useUserStore().setHideAssets(true)
+  useUserStore().setUserHideName(true)
+  const id = await createPolicy()
+  await uploadPolicyAttachment(id, storeFile(new File(['x'], 'policy.pdf')))
+  page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
+  await settle(2000)
+  const question = async (button: string) => {
+    await press(button)
+    const dialog = openLayers.dialogs.at(-1)!
+    dialog.close({ confirm: false, content: '' })
+    return dialog.content
+  }
+  expect(await question('删除')).toBe('确定删除「po***pdf」？删除后无法恢复。')
+  await press('补录')
+  await settle()
+  expect(await question('删除第 1 行')).toBe('将删除「****」，此操作无法撤销。')
 })
 
 test('dates an attachment that is uploaded early in the morning to that day', async () => {
