@@ -15,8 +15,8 @@ export interface Mutation<Stored, Duplicate> {
    * The confirmed form data. After an attempt without a response, an equal draft means a retry, not a second entry;
    * without a draft, each call of `mutate` is a new write. Read again after `check`, which may still change the draft.
    *
-   * If several records share one `useMutation`, e.g. in a list, the draft must name the record: if the user changes
-   * another one during a save, `mutate` only says that this isn't possible yet if the drafts differ.
+   * If several records share one `useMutation`, e.g. in a list, the draft must contain the record's id. Otherwise a
+   * change to a second record during a save counts as a repeated tap, and is ignored without a message.
    */
   draft?: unknown
   send(context: MutationContext): Promise<Stored>

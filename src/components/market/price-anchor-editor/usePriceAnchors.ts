@@ -157,6 +157,7 @@ export function usePriceAnchors() {
   async function reset({ id }: PriceAnchor): Promise<void> {
     const result = await resetTrigger({
       name: '这次重置',
+      draft: id,
       send: (context) => call(updatePriceAnchor, { id, body: { status: 'active' } }, context),
       errorText: '重置失败',
     })
