@@ -32,7 +32,7 @@ import {
 import {
   cleanTarget,
   fillWithShares,
-  isShown,
+  isInUse,
   takesTarget,
   targetOf,
   targetProblem,
@@ -238,11 +238,7 @@ describe('targets', () => {
       '2.5',
     ])
     const [, hongKong] = tree[0]!.children
-    expect([
-      isShown(hongKong!, {}, false),
-      isShown(hongKong!, {}, true),
-      isShown(hongKong!, { '股票.港股': '5' }, false),
-    ]).toEqual([false, true, true])
+    expect([isInUse(hongKong!, {}), isInUse(hongKong!, { '股票.港股': '5' })]).toEqual([false, true])
   })
 })
 

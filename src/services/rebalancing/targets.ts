@@ -138,6 +138,6 @@ export function fillWithShares(tree: TargetNode[], texts: TargetTexts): TargetTe
   return Object.assign({}, texts, ...tree.map(textsIn)) as TargetTexts
 }
 
-/** Whether a category is listed: it or a subcategory has assets or a target, or the user wants to see all. */
-export const isShown = (node: TargetNode, texts: TargetTexts, showsAll: boolean): boolean =>
-  showsAll || withinNode(node).some(({ hasAssets, pathKey }) => hasAssets || Boolean(texts[pathKey]))
+/** Whether a category or one of its subcategories has assets or a target. Others are only listed on request. */
+export const isInUse = (node: TargetNode, texts: TargetTexts): boolean =>
+  withinNode(node).some(({ hasAssets, pathKey }) => hasAssets || Boolean(texts[pathKey]))
