@@ -74,7 +74,7 @@ afterEach(() => {
 const open = () => onPage(() => useInfiniteQuery(getRows, () => ({ type: type.value }))).result
 const ids = (list: ReturnType<typeof open>) => list.items.value.map(({ id }) => id)
 
-test('loads page after page without duplicates; a failure keeps the rows, and a refresh or another filter ends it', async () => {
+test('loads page after page without duplicates', async () => {
   const list = open()
   await flushPromises()
   expect([ids(list).length, list.total.value, list.hasMore.value]).toEqual([20, 50, true])
@@ -82,14 +82,19 @@ test('loads page after page without duplicates; a failure keeps the rows, and a 
   rows.unshift(51)
   await list.loadMore()
   expect(ids(list)).toEqual(Array.from({ length: 39 }, (_, index) => 50 - index))
+})
+
+test('keeps the rows if the next page fails, and reports that until a refresh or another filter succeeds', async () => {
+  const list = open()
+  await flushPromises()
   fails = true
   await list.loadMore()
-  expect([ids(list).length, list.moreFailed.value]).toEqual([39, true])
+  expect([ids(list).length, list.moreFailed.value]).toEqual([20, true])
   await list.reload()
-  expect([ids(list).length, list.moreFailed.value]).toEqual([39, true])
+  expect([ids(list).length, list.moreFailed.value]).toEqual([20, true])
   fails = false
   await list.reload()
-  expect([ids(list).length, list.moreFailed.value]).toEqual([40, false])
+  expect([ids(list).length, list.moreFailed.value]).toEqual([20, false])
 
   fails = true
   await list.loadMore()
