@@ -1,8 +1,9 @@
 import { onBeforeUnmount, onMounted, type Ref } from 'vue'
+import type { ReachEvent } from '@/platform/pageLifecycle'
 
 interface Options {
   enabled: () => boolean
-  onReach: () => void
+  onReach: (event: ReachEvent) => void
 }
 
 /** Distance from the end, in pixels, that counts as reached. */
@@ -26,8 +27,9 @@ export function useReachEnd(
     if (!element || !enabled() || element.clientHeight === 0) return
     if (!isEndInView(element)) reportedHeight = 0
     else if (reportedHeight !== element.scrollHeight) {
+      const wasInView = reportedHeight > 0
       reportedHeight = element.scrollHeight
-      onReach()
+      onReach({ wasInView })
     }
   }
 

@@ -18,7 +18,12 @@ export interface ShowEvent {
   first: boolean
 }
 
-type Listeners = Set<() => void>
+type Listeners<Event = void> = Set<(event: Event) => void>
+
+export interface ReachEvent {
+  /** The user hasn't scrolled to the end: it was in view already, and the page's height has changed. */
+  wasInView: boolean
+}
 
 /** The state and events of one page, for its components. */
 export interface PageLifecycle {
@@ -34,7 +39,7 @@ export interface PageLifecycle {
   on: {
     show: Listeners
     hide: Listeners
-    reachBottom: Listeners
+    reachBottom: Listeners<ReachEvent>
     /** Fires when the user has pulled the page down to refresh it. */
     refreshed: Listeners
   }
@@ -121,7 +126,7 @@ export function onUnload(listener: () => void): void {
 }
 
 /** Runs when the end of the page is in view, also if the content is shorter than the screen. */
-export function onReachBottom(listener: () => void): void {
+export function onReachBottom(listener: (event: ReachEvent) => void): void {
   subscribe(usePage().on.reachBottom, listener)
 }
 
@@ -133,7 +138,7 @@ export function onBackPress(handler: BackHandler): void {
   onBeforeUnmount(() => stop?.())
 }
 
-function subscribe(listeners: Listeners, listener: () => void): void {
+function subscribe<Event>(listeners: Listeners<Event>, listener: (event: Event) => void): void {
   onMounted(() => listeners.add(listener))
   onBeforeUnmount(() => listeners.delete(listener))
 }

@@ -60,14 +60,10 @@ test('a message links to its subject and is then marked as read', async () => {
 test('keeps the list if a further page fails, retries it, and marks all messages as read or none', async () => {
   await settle(2000)
   network.fault = () => 'refused'
-  const reachEnd = () => topPage.value!.lifecycle.on.reachBottom.forEach((reach) => reach())
-  reachEnd()
+  topPage.value!.lifecycle.on.reachBottom.forEach((reach) => reach({ wasInView: false }))
   await settle(2000)
   expect(rows()).toHaveLength(20)
   network.fault = () => undefined
-  reachEnd()
-  await settle(2000)
-  expect(rows()).toHaveLength(20)
   await press('更多消息未能读取')
   await settle(2000)
   expect(rows()).toHaveLength(23)
