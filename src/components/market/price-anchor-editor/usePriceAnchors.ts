@@ -154,10 +154,10 @@ export function usePriceAnchors() {
   }
 
   const { mutate: resetTrigger } = useMutation()
-  async function reset({ id }: PriceAnchor): Promise<void> {
+  async function reset({ id, triggered_at }: PriceAnchor): Promise<void> {
     const result = await resetTrigger({
       name: '这次重置',
-      draft: id,
+      draft: [id, triggered_at],
       send: (context) => call(updatePriceAnchor, { id, body: { status: 'active' } }, context),
       errorText: '重置失败',
     })
