@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { vi } from 'vitest'
 import { hideToast, openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
+import { switchTab } from '@/platform/pages'
 import { useUserStore } from '@/stores/user'
 import { expectConsole } from './expectConsole'
 import { startLocalBackend, type LocalBackend } from './localBackend'
@@ -76,6 +77,17 @@ export async function settle(ms = 0) {
 export async function deliverResponses() {
   held.splice(0).forEach((resolve) => resolve())
   await settle()
+}
+
+/** Runs `work`, and leaves the page before the response to a write to `path` arrives. */
+export async function leaveBeforeResponse(path: string, work: () => unknown) {
+  network.fault = (request, method) => (request === path && method === 'POST' ? 'held' : undefined)
+  void work()
+  await settle()
+  void switchTab('/pages/home/home')
+  await settle()
+  network.fault = noFault
+  await deliverResponses()
 }
 
 /** Runs `work` while all responses to writes to `path` are lost. The user then stops retrying. */

@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest'
 import { createAsset } from '@/api/assets'
 import { createPortfolio } from '@/api/portfolios'
-import { switchTab } from '@/platform/pages'
 import { call } from '@/utils/call'
 import { currentLocation, openPage, press } from '../../../tests/openPage'
-import { closeApp, deliverResponses, network, openApp, settle } from '../../../tests/signedInApp'
+import { closeApp, leaveBeforeResponse, openApp } from '../../../tests/signedInApp'
 import StatementPaste from './statement-paste.vue'
 
 test("doesn't open the preview above another page if this one was left meanwhile", async () => {
@@ -17,12 +16,7 @@ test("doesn't open the preview above another page if this one was left meanwhile
   await page
     .get('textarea')
     .setValue('基金代码,交易日期,方向,金额,净值,份额,手续费\n609101,2026-12-01,买入,1005,10,100,5')
-  network.fault = (path) => (path === '/imports/statement/parse' ? 'held' : undefined)
-  await press('解析并预览')
-  await settle()
-  void switchTab('/pages/home/home')
-  await settle()
-  await deliverResponses()
+  await leaveBeforeResponse('/imports/statement/parse', () => press('解析并预览'))
   expect(currentLocation().path).toBe('pages/home/home')
   page.unmount()
   closeApp()

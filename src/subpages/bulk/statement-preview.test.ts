@@ -4,11 +4,17 @@ import { createAsset, getAsset } from '@/api/assets'
 import { parseStatement } from '@/api/imports'
 import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
-import { switchTab } from '@/platform/pages'
 import { call } from '@/utils/call'
 import { storage } from '@/utils/storage'
 import { openPage, press } from '../../../tests/openPage'
-import { closeApp, deliverResponses, network, openApp, settle } from '../../../tests/signedInApp'
+import {
+  closeApp,
+  deliverResponses,
+  leaveBeforeResponse,
+  network,
+  openApp,
+  settle,
+} from '../../../tests/signedInApp'
 import StatementPreview from './statement-preview.vue'
 
 let page: VueWrapper
@@ -33,12 +39,7 @@ async function open(holding: object, purchase: string) {
 
 test('reports no failure if the page is left while the transactions are being saved', async () => {
   const id = await open({ system_asset_id: 'a-609101' }, '1005,10,100,5')
-  network.fault = (path) => (path === '/simple-transactions/batch' ? 'held' : undefined)
-  await press('确认导入 1 笔')
-  await settle()
-  void switchTab('/pages/home/home')
-  await settle()
-  await deliverResponses()
+  await leaveBeforeResponse('/simple-transactions/batch', () => press('确认导入 1 笔'))
   expect(openLayers.dialogs).toEqual([])
   expect(await call(getAsset, { id })).toMatchObject({ quantity: 100 })
 })

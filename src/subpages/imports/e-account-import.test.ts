@@ -4,10 +4,10 @@ import { createPortfolio } from '@/api/portfolios'
 import { browserHost } from '@/platform/browserHost'
 import { storeFile } from '@/platform/files'
 import { installPhoneHost } from '@/platform/host'
-import { navigateTo, switchTab } from '@/platform/pages'
+import { navigateTo } from '@/platform/pages'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
-import { closeApp, deliverResponses, network, openApp, settle } from '../../../tests/signedInApp'
+import { closeApp, leaveBeforeResponse, openApp, settle } from '../../../tests/signedInApp'
 import EAccountImport from './e-account-import.vue'
 import ImportDetail from './import-detail.vue'
 
@@ -26,12 +26,7 @@ test('keeps the result of each row if the page is left during the import', async
   await settle()
   await press('点击选择')
   await settle(1000)
-  network.fault = (path) => (path === '/imports/e_account/confirm' ? 'held' : undefined)
-  await press('确认导入')
-  await settle()
-  void switchTab('/pages/home/home')
-  await settle()
-  await deliverResponses()
+  await leaveBeforeResponse('/imports/e_account/confirm', () => press('确认导入'))
   const [record] = await call(getImportRecords)
   await navigateTo(detail, { record_id: record!.id })
   await settle(1000)

@@ -4,10 +4,16 @@ import { createAsset, getAssets, setSubscriptionFeeRate } from '@/api/assets'
 import { getPlans } from '@/api/plans'
 import { createPortfolio, getPortfolios } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
-import { switchTab } from '@/platform/pages'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
-import { closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
+import {
+  closeApp,
+  deliverResponses,
+  leaveBeforeResponse,
+  network,
+  openApp,
+  settle,
+} from '../../../../tests/signedInApp'
 import AddAssetRecurring from './add-asset-recurring.vue'
 
 let page: VueWrapper
@@ -58,12 +64,7 @@ test("adds an asset once if its plan couldn't be saved, and retries with that as
 test('saves the plan, too, if the page is left while its asset is being added', async () => {
   await call(createPortfolio, { body: { name: '养老' } })
   await open()
-  network.fault = (path, method) => (method === 'POST' && path === '/assets/' ? 'held' : undefined)
-  await press('保存')
-  await settle()
-  void switchTab('/pages/home/home')
-  await settle()
-  await deliverResponses()
+  await leaveBeforeResponse('/assets/', () => press('保存'))
   const [asset] = await call(getAssets)
   expect(await call(getPlans, {})).toMatchObject([{ asset_id: asset!.id, amount: 500 }])
 })
