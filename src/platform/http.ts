@@ -172,13 +172,19 @@ async function send(
   }
 }
 
-/** If the connection breaks within a response, Safari may report no error. Then JSON is cut off or missing. */
+/**
+ * If the connection breaks within a response, Safari may report no error. Then JSON is cut off or missing. That doesn't
+ * matter for an error, as its status is known.
+ */
 async function readBody(response: Response): Promise<unknown> {
+  const { status, headers } = response
   const text = await response.text()
   try {
     return JSON.parse(text)
   } catch (error) {
-    if (response.headers.get('Content-Type')?.startsWith('application/json')) throw error
+    const isEmpty = status === 204 || headers.get('Content-Length') === '0'
+    const isJson = headers.get('Content-Type')?.startsWith('application/json')
+    if (response.ok && isJson && !isEmpty) throw error
     return text
   }
 }

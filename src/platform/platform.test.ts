@@ -63,12 +63,18 @@ test('resolves with any status, and only rejects without a response', async () =
   })
 
   // Safari may report no error if the connection breaks within a response.
+  const headers = { 'Content-Type': 'application/json' }
   const cutOff = expect.stringMatching(/^request:fail .*JSON/)
   for (const received of ['', '{"id":"1","am']) {
-    setTransport(() => new Response(received, { headers: { 'Content-Type': 'application/json' } }))
+    setTransport(() => new Response(received, { headers }))
     await expect(httpRequest({ url: 'http://a/b' })).rejects.toEqual({ errMsg: cutOff })
   }
-  expect(seen).toEqual([503, 'request:fail refused', 'request:fail timeout', cutOff, cutOff])
+
+  for (const status of [204, 401]) {
+    setTransport(() => new Response(null, { status, headers }))
+    expect(await httpRequest({ url: 'http://a/b' })).toMatchObject({ statusCode: status, data: '' })
+  }
+  expect(seen).toEqual([503, 'request:fail refused', 'request:fail timeout', cutOff, cutOff, 204, 401])
   stop()
 })
 
