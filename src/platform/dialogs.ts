@@ -81,13 +81,16 @@ export function hideLoading(): void {
   layers.loading = undefined
 }
 
+/** Whether the same dialog is on screen, or waits until others are closed. */
+export const isDialogOpen = ({ title, content }: DialogOptions): boolean =>
+  layers.dialogs.some((open) => open.title === title && open.content === content)
+
 /**
  * Shows a dialog above everything else. Resolves with `confirm: false` if the user closes it, or if the same dialog
  * is already open, e.g. after a double tap.
  */
 export function showDialog(options: DialogOptions): Promise<DialogResult> {
-  const isSame = (open: DialogOptions) => open.title === options.title && open.content === options.content
-  if (layers.dialogs.some(isSame)) return Promise.resolve({ confirm: false, content: '' })
+  if (isDialogOpen(options)) return Promise.resolve({ confirm: false, content: '' })
   return new Promise((resolve) => {
     const id = ++dialogCount
     layers.dialogs.push({

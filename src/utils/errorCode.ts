@@ -1,4 +1,4 @@
-import { showDialog, showToast } from '@/platform/dialogs'
+import { isDialogOpen, showDialog, showToast } from '@/platform/dialogs'
 import { phoneHost } from '@/platform/host'
 import { topPage } from '@/platform/pages'
 import { formatDateTime, twoDigits } from './format'
@@ -66,15 +66,18 @@ export function showSystemErrorModal({ code, title, message }: SystemError): boo
     title: title || systemError?.title || '出错了',
     message: message || systemError?.message || '请稍后重试。',
   }
-  // Build the report now, as another page may be open when the user copies it.
-  const report = buildErrorReport(shown)
-  void showDialog({
+  const dialog = {
     title: shown.title,
     content: `${shown.message}\n\n错误代码 ${code || '未知'}`,
     cancelText: '复制',
     confirmText: '知道了',
     outlivesPage: true,
-  }).then(({ confirm }) => {
+  }
+  // The user hasn't closed the same message yet. `showDialog` would report that as a tap on "复制".
+  if (isDialogOpen(dialog)) return true
+  // Build the report now, as another page may be open when the user copies it.
+  const report = buildErrorReport(shown)
+  void showDialog(dialog).then(({ confirm }) => {
     if (confirm) return
     phoneHost()
       .copyText(report)

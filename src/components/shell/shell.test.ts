@@ -66,15 +66,19 @@ test('closes a question with its page, but not a message', async () => {
   await pressBack()
 })
 
-test("keeps an error dialog until it was read, and leaving its page doesn't copy the report", async () => {
+test('keeps an error dialog until it was read, and copies its report only if the user wants that', async () => {
   const path = 'subpages/common/document/document'
   const other = { render: () => null }
   app = await openPage('pages/home/home', other, { others: { [path]: other } })
   const copyText = vi.fn(async () => {})
   const host = phoneHost()
   installPhoneHost({ ...host, copyText })
-  showSystemErrorModal({ code: 'E500', title: '暂时无法计算' })
+  const error = { code: 'E500', title: '暂时无法计算' }
+  showSystemErrorModal(error)
   await navigateTo(path)
+  vi.useFakeTimers({ now: Date.now() + 10_000, toFake: ['Date'] })
+  showSystemErrorModal(error)
+  await nextTick()
   expect([openLayers.dialogs[0]?.title, copyText.mock.calls.length]).toEqual(['暂时无法计算', 0])
   await press('复制')
   expect(copyText).toHaveBeenCalledWith(expect.stringContaining('错误代码 E500'))
