@@ -164,7 +164,7 @@ export const confirmWebSignIn = post(
 )
 
 /** The app sends this request at the start, so that the connection is open for the first real request. */
-export const checkHealth = get('/health', noContent)
+export const checkHealth = get('/health', record<object>())
 /** Settings that apply to all users. */
 export const getAppConfig = get(
   '/config/batch',
