@@ -78,6 +78,11 @@ test("doesn't sign in if the device has no storage left", () => {
   expect(() => user.setAuth('t1', ann)).toThrow('手机存储空间不足')
   full.mockRestore()
   expect([user.isLoggedIn, user.userInfo]).toEqual([false, null])
+
+  // There was room for the profile, but not for the token. The app is opened again.
+  writeItem('user_info', ann)
+  setActivePinia(createPinia())
+  expect(useUserStore().ledgerOwner).toBe('')
 })
 
 test('uses the user who signs in in another window', () => {

@@ -9,7 +9,7 @@ export function getToken(): string {
 }
 export const saveToken = (token: string): void => storage.set('auth_token', token)
 export function getStoredUser(): UserProfile | null {
-  const user: unknown = storage.get('user_info')
+  const user: unknown = getToken() ? storage.get('user_info') : null
   return typeof user === 'object' && !Array.isArray(user) ? (user as UserProfile | null) : null
 }
 export const getStoredUserId = (): string => resolveUserId(getStoredUser())
