@@ -346,22 +346,34 @@ describe('# reordering by dragging', () => {
     }
   })
 
-  it('scrolls while a row is held at the edge, up to the end', async () => {
-    const list = show(DragSortList as Component, { items })
-    const box = { top: 100, height: 100, width: 300, left: 0 } as DOMRect
-    vi.spyOn(list.element, 'getBoundingClientRect').mockReturnValue(box)
-    const handle = list.findAll('.handle')[0]!
-    await handle.trigger('pointerdown', { clientY: 120 })
-    await handle.trigger('pointermove', { clientY: 190 })
-    vi.advanceTimersByTime(16 * 3)
-    const underway = list.element.scrollTop
-    expect(underway).toBeGreaterThan(0)
-    expect(underway % 8).toBe(0)
-    vi.advanceTimersByTime(16 * 100)
-    expect(list.element.scrollTop).toBe(4 * 44 - 100)
-    await handle.trigger('pointerup')
-    expect(names(list.emitted('reorder')?.[0]?.[0])).toBe('bcda')
-  })
+  it.each(['list', 'page'])(
+    'scrolls the %s while a row is held at its edge, up to the last row',
+    async (scrolled) => {
+      const reorder = vi.fn()
+      const page = show(() =>
+        h('div', { style: 'overflow-y: auto' }, h(DragSortList as Component, { items, onReorder: reorder })),
+      )
+      const scroller = scrolled === 'list' ? page.get('.drag-sort-list').element : page.element
+      const boxes = [
+        { element: page.get('[data-row]').element, height: 44 },
+        { element: scroller, height: 100 },
+      ]
+      for (const { element, height } of boxes)
+        vi.spyOn(element, 'getBoundingClientRect').mockReturnValue({ top: 100, height } as DOMRect)
+      if (scrolled === 'page') vi.spyOn(scroller, 'scrollHeight', 'get').mockReturnValue(500)
+      const handle = page.findAll('.handle')[0]!
+      await handle.trigger('pointerdown', { clientY: 120 })
+      await handle.trigger('pointermove', { clientY: 190 })
+      vi.advanceTimersByTime(16 * 3)
+      const underway = scroller.scrollTop
+      expect(underway).toBeGreaterThan(0)
+      expect(underway % 8).toBe(0)
+      vi.advanceTimersByTime(16 * 100)
+      expect(scroller.scrollTop).toBe(4 * 44 - 100)
+      await handle.trigger('pointerup')
+      expect(names(reorder.mock.calls[0]?.[0])).toBe('bcda')
+    },
+  )
 })
 
 it('tells a long press from a short tap with two fingers, and from the clicks after it', async () => {

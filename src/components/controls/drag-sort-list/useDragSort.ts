@@ -1,15 +1,28 @@
 import { onBeforeUnmount, reactive, type Ref } from 'vue'
 
 interface Options {
-  /** The scrolling element that contains the rows. */
+  /** The element that contains the rows. */
   list: Readonly<Ref<HTMLElement | null>>
   count: () => number
   onMove: (from: number, to: number) => void
 }
 
-/** The list scrolls by 8 pixels per frame while the finger is within 60 pixels of its edge. */
+/** The rows scroll by 8 pixels per frame while the finger is within 60 pixels of an edge. */
 const edge = 60
 const scrollStep = 8
+
+/** The element that scrolls the rows: the list, or e.g. the page if the list is as high as its rows. */
+function scrollerOf(list: HTMLElement): HTMLElement {
+  for (let element: HTMLElement | null = list; element; element = element.parentElement) {
+    const overflows = element.scrollHeight > element.clientHeight + 1
+    if (overflows && /auto|scroll/.test(getComputedStyle(element).overflowY)) return element
+  }
+  return list
+}
+
+/** The height of the navigation bar, which covers the upper edge of the page. */
+const barHeight = (element: HTMLElement) =>
+  Number.parseFloat(getComputedStyle(element).getPropertyValue('--custom-navbar-height')) || 0
 
 /** Handles dragging a row by its handle. All rows must be as high as the first. */
 export function useDragSort({ list, count, onMove }: Options) {
@@ -18,7 +31,11 @@ export function useDragSort({ list, count, onMove }: Options) {
   /** The finger that drags. Others, e.g. a thumb that rests on another handle, are ignored. */
   let finger: number | undefined
   let startY = 0
+  let scroller: HTMLElement | undefined
+  /** The part of the scroller in which rows are visible. */
   let area = { top: 0, height: 0 }
+  /** The scroll positions at which the first and the last row are visible. */
+  let scrollRange = { first: 0, last: 0 }
   let direction: -1 | 0 | 1 = 0
   let frame: number | undefined
 
@@ -32,14 +49,25 @@ export function useDragSort({ list, count, onMove }: Options) {
     } catch {
       // `setPointerCapture` throws if the pointer is already gone; its end event still arrives.
     }
-    const element = list.value
-    const row = element?.querySelector('[data-row]')
-    drag.rowHeight = row?.getBoundingClientRect().height || drag.rowHeight
-    const box = element?.getBoundingClientRect()
-    area = { top: box?.top ?? 0, height: box?.height ?? 0 }
+    const firstRow = list.value?.querySelector('[data-row]')?.getBoundingClientRect()
+    drag.rowHeight = firstRow?.height || drag.rowHeight
+    if (list.value && firstRow) measureArea(list.value, firstRow.top)
     finger = event.pointerId
     startY = event.clientY
     Object.assign(drag, idle, { active: true, from: index, target: index })
+  }
+
+  function measureArea(element: HTMLElement, rowsTop: number) {
+    scroller = scrollerOf(element)
+    const { top, height } = scroller.getBoundingClientRect()
+    const bar = scroller === element ? 0 : barHeight(element)
+    area = { top: top + bar, height: height - bar }
+    const hiddenAbove = area.top - rowsTop
+    const hiddenBelow = count() * drag.rowHeight - hiddenAbove - area.height
+    scrollRange = {
+      first: scroller.scrollTop - Math.max(0, hiddenAbove),
+      last: scroller.scrollTop + Math.max(0, hiddenBelow),
+    }
   }
 
   function findTarget() {
@@ -61,17 +89,16 @@ export function useDragSort({ list, count, onMove }: Options) {
 
   function scroll() {
     frame = undefined
-    const element = list.value
-    if (!drag.active || direction === 0 || !element) return
-    const before = element.scrollTop
-    const maxScrollTop = Math.max(0, count() * drag.rowHeight - area.height)
-    const after = clamp(before + direction * scrollStep, maxScrollTop)
-    if (after === before) {
+    if (!drag.active || direction === 0 || !scroller) return
+    const before = scroller.scrollTop
+    const { first, last } = scrollRange
+    scroller.scrollTop = Math.max(first, Math.min(last, before + direction * scrollStep))
+    const moved = scroller.scrollTop - before
+    if (moved === 0) {
       direction = 0
       return
     }
-    element.scrollTop = after
-    drag.scrolled += after - before
+    drag.scrolled += moved
     findTarget()
     frame = requestAnimationFrame(scroll)
   }
