@@ -270,7 +270,8 @@ test("doesn't show holdings that couldn't be loaded as empty", async () => {
   fails = ({ url }) => url.includes('/assets/')
   const element = await open()
   expect(element.textContent).toMatch(/家底.*资产加载失败，请下拉刷新重试/)
-  expect(element.textContent).not.toMatch(/0 项|暂无资产/)
+  expect(element.textContent).not.toMatch(/0 项|暂无资产|手动刷新/)
+  expect(openLayers.toast).toBeUndefined()
   fails = () => false
   await press('重新加载')
   await settle()

@@ -27,9 +27,9 @@ export function usePortfolioDetail(id: string) {
   const display = usePortfolioDisplay(() => id)
 
   const figures = [portfolio, holdings]
-  /** A refetch failed, so the figures may be outdated. */
+  /** A refetch failed, so the figures may be outdated. Holdings that were never loaded show their own error. */
   const hasFailed = computed(
-    () => Boolean(portfolio.data.value) && figures.some((query) => query.problem.value),
+    () => Boolean(portfolio.data.value) && figures.some(({ data, problem }) => data.value && problem.value),
   )
   const page = usePage()
   watch(hasFailed, (failed) => {
