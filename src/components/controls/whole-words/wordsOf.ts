@@ -1,7 +1,10 @@
 const segmenter = 'Segmenter' in Intl ? new Intl.Segmenter('zh', { granularity: 'word' }) : undefined
 
-/** Characters that mustn't begin a line, and characters that mustn't end one. */
-const closing = /^[\s，。、；：！？）】」』》”’%,.;:!?)\]}]/
+/**
+ * Characters that mustn't begin a line, and characters that mustn't end one. A line break is a word of its own, as it
+ * has no effect within a date or a figure with its unit.
+ */
+const closing = /^(?!\n)[\s，。、；：！？）】」』》”’%,.;:!?)\]}]/
 const opening = /[（【「『《“‘([{¥$+-]$/
 /** A number stays with its unit, e.g. "500 份". */
 const figure = /\d\s?$/
