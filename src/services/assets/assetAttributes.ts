@@ -38,6 +38,10 @@ const withUnset = (options: readonly string[]) => [
   ...options.map((value) => ({ value, label: value })),
 ]
 
+/** Adds the holding's value if it isn't among the options, e.g. if an older version of the app has stored it. */
+export const withStored = (options: { value: string; label: string }[], stored: string) =>
+  options.some(({ value }) => value === stored) ? options : [...options, { value: stored, label: stored }]
+
 export const assetClassOptions = withUnset(assetClassNames)
 export const investMarketOptions = withUnset(investMarkets)
 export const riskLevelOptions = withUnset(riskLevels)

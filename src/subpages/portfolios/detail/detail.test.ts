@@ -1,7 +1,7 @@
 import { flushPromises, type VueWrapper } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createAsset } from '@/api/assets'
+import { createAsset, updateAsset } from '@/api/assets'
 import {
   createPortfolio,
   getPortfolio,
@@ -251,6 +251,20 @@ test('opens the form for a custom asset if the URL asks for it, also if loading 
   const element = await open('&action=addCustomAsset')
   expect(element.textContent).toContain('加载失败')
   expect(document.body.textContent).toContain('添加自定义资产')
+})
+
+test('shows the attributes of a custom asset also if the form no longer offers them', async () => {
+  const attributes = {
+    custom_asset_category: '另类投资',
+    custom_invest_market: '新兴市场',
+    custom_risk_level: 'R3',
+  }
+  await call(updateAsset, { id: car, body: attributes })
+  await open()
+  await press('更多')
+  await press('编辑资产')
+  await press('资产属性')
+  expect(document.querySelector('[role="dialog"]')?.textContent).toMatch(/另类投资.*新兴市场.*R3/)
 })
 
 test.each([
