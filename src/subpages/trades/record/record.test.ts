@@ -330,6 +330,16 @@ test('a dividend from another page only needs to be confirmed', async () => {
   expect(sheet()).toMatch(/类型分红 日期2026-03-03 金额¥100\.00/)
 })
 
+test('a reinvested dividend keeps its total when it is changed to cash', async () => {
+  await open('&type=dividend')
+  await press('红利再投')
+  await type('净值', '2')
+  await type('再投份额', '60.25')
+  await press('现金分红')
+  await settle()
+  expect(valueOf('分红总额')).toBe('120.50')
+})
+
 test('records a dividend of a closed position in cash, and refuses a much later one', async () => {
   const sold = { asset: fund, type: 'sell' as const, date: '2026-03-03', quantity: '1000', price: '2' }
   await call(createTransaction, { body: buildTransactionPayload({ ...sold, originalAmount: '2000' }) })

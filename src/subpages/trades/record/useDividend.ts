@@ -46,8 +46,10 @@ export function useDividend(options: {
 
   function choose(next: DividendMode) {
     if (next === type.value) return
+    // The value of the reinvested units becomes the total of the cash dividend.
+    const total = typed.handedOver || (next === 'cash' ? figures.value.amount : '')
     chosen.value = next
-    Object.assign(typed, { ...nothingTyped, total: typed.handedOver, handedOver: typed.handedOver })
+    Object.assign(typed, { ...nothingTyped, total, handedOver: typed.handedOver })
     tax.resetTaxCalc()
   }
 
