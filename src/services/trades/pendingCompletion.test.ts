@@ -44,14 +44,14 @@ test("masks the order's figures and the name of another holding", () => {
   expect([labels('isOwn'), labels('isName')]).toEqual([['净值', '申购金额', '手续费'], ['资金账户']])
 })
 
-test('keeps the ordered amount of a purchase and quantity of a sale', () => {
+test('keeps the ordered amount of a purchase, the quantity of a sale, and a missing fee', () => {
   expect(orderedTrade(buy, '1.25')).toEqual({
     price: '1.25',
     leading: 'amount',
     size: '1000.00',
     fee: '1.50',
   })
-  expect(orderedTrade(sell, '')).toEqual({ price: '', leading: 'quantity', size: '100.0000' })
+  expect(orderedTrade(sell, '')).toEqual({ price: '', leading: 'quantity', size: '100.0000', fee: '' })
 })
 
 test('can be completed once price, quantity and fee are known, and otherwise says what is missing', () => {

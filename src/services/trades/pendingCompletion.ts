@@ -57,7 +57,10 @@ export function pendingView(order: PendingTransaction, price: string): PendingRo
   ]
 }
 
-/** The initial form for completing an order. The amount of a purchase is fixed; the quantity depends on the fee. */
+/**
+ * The initial form for completing an order. The amount of a purchase is fixed; the quantity depends on the fee. An
+ * unknown fee stays empty, even if the fund has a default rate: with a fee, the order would be executed by itself.
+ */
 export function orderedTrade(order: PendingTransaction, price: string): Partial<TypedTrade> {
   const { amount, quantity, fee } = order
   const figures = {
@@ -69,7 +72,7 @@ export function orderedTrade(order: PendingTransaction, price: string): Partial<
     price,
     leading,
     size: figures[leading],
-    ...(isGiven(fee) && { fee: figureText(Number(fee), 2) }),
+    fee: isGiven(fee) ? figureText(Number(fee), 2) : '',
     ...(figures.amount && figures.quantity && { kept: figures }),
   }
 }
