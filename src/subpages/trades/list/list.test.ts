@@ -80,6 +80,8 @@ test('after an interrupted deletion says what is left, and continues from there'
   await settle()
   await press('批量删除')
   await press('全选')
+  // Tapping the filter that is already chosen keeps the selection.
+  await press('全部')
   const confirm = async () => {
     await press('删除 (')
     openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
