@@ -39,12 +39,13 @@ const settle = async () => {
   }
 }
 
-test('after an interrupted deletion says what is left, and continues from there', async () => {
+/** Creates a fund of 10 units. */
+async function createFund() {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
   const [instrument] = await call(searchInstruments, { keyword: '980101' })
   const { id: system_asset_id, name, type } = instrument!
   const first = { first_tx_date: '2026-02-02', first_tx_price: 1.5, first_tx_quantity: 10, first_tx_fee: 0 }
-  const { id } = await call(createAsset, {
+  return call(createAsset, {
     body: {
       portfolio_id,
       system_asset_id,
@@ -56,6 +57,10 @@ test('after an interrupted deletion says what is left, and continues from there'
       ...first,
     } as never,
   })
+}
+
+test('after an interrupted deletion says what is left, and continues from there', async () => {
+  const { id } = await createFund()
   const items = Array.from({ length: 249 }, (_, day) => ({
     direction: 'buy' as const,
     amount: 15,
@@ -100,4 +105,27 @@ test('after an interrupted deletion says what is left, and continues from there'
   isCutOff = false
   await confirm()
   expect([await left(), page.text().includes('暂无交易记录')]).toEqual([0, true])
+})
+
+/** Sends a request from another device, about which this app isn't notified. */
+async function sendElsewhere(method: string, path: string, body?: object): Promise<{ id: string }> {
+  const headers = { Authorization: `Bearer ${useUserStore().token}`, 'Content-Type': 'application/json' }
+  const url = `http://127.0.0.1:8000/api/v1${path}`
+  const response = await backend.respond(
+    new Request(url, { method, headers, ...(body && { body: JSON.stringify(body) }) }),
+  )
+  return JSON.parse((await response.text()) || '{}') as { id: string }
+}
+
+test('opens an order that the cached list lacks', async () => {
+  const { id: asset_id, portfolio_id } = await createFund()
+  const address = `subpages/transaction/list/list?assetId=${asset_id}`
+  page = await openPage(address, List)
+  await settle()
+  page.unmount()
+  const order = { asset_id, portfolio_id, direction: 'buy', nav_date: '2026-03-04', amount: '500' }
+  const { id } = await sendElsewhere('POST', '/pending-transactions/', order)
+  page = await openPage(`${address}&openTransactionId=${id}`, List)
+  await settle()
+  expect(document.querySelector('[role=dialog]')?.textContent).toContain('待补全交易')
 })
