@@ -117,7 +117,7 @@ async function sendElsewhere(method: string, path: string, body?: object): Promi
   return JSON.parse((await response.text()) || '{}') as { id: string }
 }
 
-test('opens an order that the cached list lacks', async () => {
+test('opens an order that the cached list lacks, and removes one that no longer exists', async () => {
   const { id: asset_id, portfolio_id } = await createFund()
   const address = `subpages/transaction/list/list?assetId=${asset_id}`
   page = await openPage(address, List)
@@ -128,4 +128,11 @@ test('opens an order that the cached list lacks', async () => {
   page = await openPage(`${address}&openTransactionId=${id}`, List)
   await settle()
   expect(document.querySelector('[role=dialog]')?.textContent).toContain('待补全交易')
+  await press('关闭')
+
+  await sendElsewhere('DELETE', `/pending-transactions/${id}`)
+  await press('500.00')
+  await settle()
+  expect(openLayers.toast?.title).toBe('这笔待补全交易已不存在')
+  expect(page.text()).not.toContain('等净值')
 })
