@@ -337,7 +337,10 @@ export const getAccountTransactions = get(
   record<TransactionPage>('items', { items: [] }),
   queryParams<PageParams & { portfolio_id?: string; type?: string }>(),
 )
-export const getTransaction = get('/transactions/:id/detail', record<TransactionDetail>('id'))
+export const getTransaction = get(
+  '/transactions/:id/detail',
+  record<TransactionDetail>('id', { asset_info: {} }),
+)
 export const updateTransaction = put(
   '/transactions/:id',
   record<TransactionSaved>(),

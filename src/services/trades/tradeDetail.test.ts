@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CashEntry } from '@/api/cash'
 import type { TransactionDetail } from '@/api/trades'
-import { baselineRows, cashFlowText, deletionWarning, detailRows } from './tradeDetail'
+import { baselineRows, cashFlowText, deletionWarning, detailRows, withCurrency } from './tradeDetail'
 
 const fund = { id: 'a', portfolio_id: 'p', name: '基金', type: 'fund' as const, enable_cost_pnl: true }
 const buy: TransactionDetail = {
@@ -32,6 +32,11 @@ test.each<[string, Partial<TransactionDetail>, string[]]>([
   [
     'a buy through Hong Kong Connect',
     { ...hongKong, amount: 492, original_amount: 550, fee: 12, original_price: 5 },
+    ['金额 ¥492.00', '份额 100.00 份', '价格/净值 5.0000', '手续费 ¥12.00', '净买入 ¥480.00'],
+  ],
+  [
+    'a buy whose currency is only sent with its holding',
+    { asset_info: { ...fund, ...hongKong }, amount: 492, original_amount: 550, fee: 12, original_price: 5 },
     ['金额 ¥492.00', '份额 100.00 份', '价格/净值 5.0000', '手续费 ¥12.00', '净买入 ¥480.00'],
   ],
   [
@@ -73,7 +78,7 @@ test.each<[string, Partial<TransactionDetail>, string[]]>([
     ['金额 ¥300.00', '修正后总资产 ¥800.00', '备注 年终'],
   ],
 ])('%s in full', (_, change, rows) => {
-  expect(textOf(detailRows({ ...buy, ...change }))).toEqual(rows)
+  expect(textOf(detailRows(withCurrency({ ...buy, ...change })))).toEqual(rows)
 })
 
 test("shows a baseline in the asset's currency, and its cost per unit with four decimals", () => {

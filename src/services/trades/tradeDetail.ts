@@ -17,6 +17,13 @@ export interface DetailRow {
   isOwn?: boolean
 }
 
+/** Fills in the currency if the service only sends it with the holding. */
+export const withCurrency = (entry: TransactionDetail): TransactionDetail => ({
+  ...entry,
+  is_hk_connect: entry.is_hk_connect || entry.asset_info.is_hk_connect,
+  original_currency: entry.original_currency || entry.asset_info.original_currency,
+})
+
 const row = (label: string, text: string): DetailRow => ({ label, text, isOwn: true })
 
 export function detailTypeLabel({ type, sub_type }: Pick<TransactionDetail, 'type' | 'sub_type'>): string {
