@@ -185,3 +185,13 @@ test('looks up a new asset in the catalogue, and no price for an order', async (
   order.begin('sell')
   expect(texts(order)).toEqual(['', '', '', ''])
 })
+
+test('typing the quantity of an order keeps its amount until the price is known', async () => {
+  const order = await open({ orderDay: () => '2026-03-09' })
+  order.begin('buy', { price: '', leading: 'amount', size: '1000.00', fee: '' })
+  order.quantity.value = '700'
+  order.fee.value = '2'
+  expect(texts(order)).toEqual(['', '700', '1000.00', '2'])
+  order.price.value = '1.5'
+  expect(texts(order)).toEqual(['1.5', '700', '1052.00', '2'])
+})

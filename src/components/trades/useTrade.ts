@@ -18,6 +18,7 @@ import {
   type TypedTrade,
 } from '@/services/trades/trade'
 import { getTodayString } from '@/utils/format'
+import { numberOrZero } from '@/utils/numberInput'
 import { useExchangeRate } from './useExchangeRate'
 import { usePriceOfDay, useTradeDates } from './useTradeDay'
 
@@ -77,7 +78,7 @@ export function useTrade(options: {
     },
     set(text) {
       fixDate()
-      Object.assign(typed, { price: text, priceDay: date.value, kept: undefined })
+      Object.assign(typed, { price: text, priceDay: date.value, kept: keptWithout(text) })
     },
   })
 
@@ -106,16 +107,25 @@ export function useTrade(options: {
   const feeByRate = computed(() => automaticFee(typed, basis.value))
   const fee = computed({
     get: () => typed.fee ?? feeByRate.value ?? (orderDay ? '' : '0'),
-    set: (text) => Object.assign(typed, { fee: text, kept: undefined }),
+    set: (text) => Object.assign(typed, { fee: text, kept: keptWithout(price.value) }),
   })
   const figures = computed(() => typed.kept ?? sizeOf(typed, { ...basis.value, fee: fee.value }))
+  /**
+   * Without a price, neither quantity nor amount can be calculated from the other: those of an order or a stored trade
+   * stay then.
+   */
+  function keptWithout(price: string, change = {}) {
+    const isKnown = orderDay || options.stored
+    return isKnown && numberOrZero(price) <= 0 ? { ...figures.value, ...change } : undefined
+  }
 
   const figure = (name: TypedTrade['leading']) =>
     computed({
       get: () => figures.value[name],
       set(text) {
         fixDate()
-        Object.assign(typed, { leading: name, size: text, kept: undefined })
+        const kept = keptWithout(price.value, { [name]: text })
+        Object.assign(typed, { leading: name, size: text, kept })
       },
     })
 
@@ -178,7 +188,7 @@ export function useTrade(options: {
     isFeeTyped: computed(() => typed.fee !== undefined),
     /** Whether the shown fee was calculated with the default rate. */
     isFeeByRate: computed(() => typed.fee === undefined && feeByRate.value !== undefined),
-    takeFeeByRate: () => void Object.assign(typed, { fee: undefined, kept: undefined }),
+    takeFeeByRate: () => void Object.assign(typed, { fee: undefined, kept: keptWithout(price.value) }),
     /** Suggests saving the rate of the typed fee as default, or setting a default rate. */
     feeRateSuggestion: computed(() =>
       type.value === 'buy' && isOffExchangeFund(asset.value) && !asset.value.is_hk_connect
