@@ -4,6 +4,7 @@ import { getAssets } from '@/api/assets'
 import { createCashEntry, getCashAccounts, updateCashSettings } from '@/api/cash'
 import { searchInstruments } from '@/api/catalogue'
 import { createPortfolio } from '@/api/portfolios'
+import DateField from '@/components/controls/date-field/date-field.vue'
 import { openLayers } from '@/platform/dialogs'
 import { call } from '@/utils/call'
 import { currentLocation, openPage, press } from '../../../../tests/openPage'
@@ -87,6 +88,19 @@ test('a first purchase waits for the suggested date', async () => {
   await deliverResponses()
   await settle(1000)
   expect(await holdings()).toHaveLength(1)
+})
+
+test('asks only once whether a day without trading is right', async () => {
+  await open('980101')
+  await press('首次买入交易')
+  async function chooseSaturday() {
+    page.getComponent(DateField).vm.$emit('confirm', '2026-02-28')
+    await settle()
+    return openLayers.dialogs.map(({ title }) => title)
+  }
+  expect(await chooseSaturday()).toEqual(['非交易日提醒'])
+  await press('仍要记录')
+  expect(await chooseSaturday()).toEqual([])
 })
 
 test('shows the balance after the purchase, also once it is saved', async () => {
