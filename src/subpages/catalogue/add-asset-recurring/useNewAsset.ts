@@ -31,6 +31,7 @@ export function useNewAsset(query: Record<string, string | undefined>) {
   const asset = computed<Partial<Asset>>(() => ({
     id: '',
     name: query.name ?? '',
+    display_name: query.displayName,
     code: query.code ?? '',
     system_asset_id: query.systemAssetId,
     type: (query.type ?? '') as AssetType,
