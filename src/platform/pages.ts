@@ -186,11 +186,13 @@ export async function pressBack(): Promise<void> {
 }
 
 /** Closes the top page. If there is none below, e.g. after opening a link, shows the first tab. */
-export const closePage = () => closePageOnto(firstTab())
+export const closePage = () => closePages(1)
+/** Closes the top `count` pages, like `closePage`. */
+export const closePages = (count: number) => closePageOnto(firstTab(), count)
 
-/** Like `closePage`, but shows `tab` if there is no page below. */
-export async function closePageOnto(tab: string): Promise<void> {
-  if (depth > 0) await navigateBack()
+/** Like `closePages`, but shows `tab` if there is no page below. */
+export async function closePageOnto(tab: string, count = 1): Promise<void> {
+  if (depth > 0) await navigateBack(count)
   else if (topPage.value?.route.tab === undefined) await reLaunch(tab)
 }
 

@@ -5,7 +5,7 @@ import { getPlans } from '@/api/plans'
 import { createPortfolio, getPortfolios } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
 import { call } from '@/utils/call'
-import { openPage, press } from '../../../../tests/openPage'
+import { currentLocation, openPage, press } from '../../../../tests/openPage'
 import {
   closeApp,
   deliverResponses,
@@ -55,7 +55,9 @@ test("adds an asset once if its plan couldn't be saved, and retries with that as
 
   network.fault = () => undefined
   await press('保存')
-  await settle(200)
+  await settle(1000)
+  // The page was opened by a link.
+  expect(currentLocation().path).toBe('pages/home/home')
   const [asset, ...others] = await call(getAssets)
   expect(others).toEqual([])
   expect(await call(getPlans, {})).toMatchObject([{ asset_id: asset!.id, amount: 500, type: 'buy' }])
