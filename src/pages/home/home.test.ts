@@ -292,6 +292,19 @@ test('pull-to-refresh refetches total and trend', async () => {
   expect(isRefreshing()).toBe(false)
 })
 
+test('refreshes the trend at most once a second', async () => {
+  await signIn()
+  const requests = respondWith(homeResponses(30_000))
+  await open()
+  requests.length = 0
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await press('刷新趋势图')
+  await settle()
+  await press('刷新趋势图')
+  await settle()
+  expect(requests).toEqual(['/assets/trend'])
+})
+
 test('lists each portfolio once after a change of their order, even if two have the same name', async () => {
   await signIn()
   const portfoliosWorth = (...values: number[]) =>
