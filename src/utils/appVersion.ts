@@ -1,3 +1,4 @@
+import type { VersionParams } from '@/api/messages'
 import { phoneHost } from '@/platform/host'
 
 export interface InstalledVersion {
@@ -40,12 +41,13 @@ export function getCachedAppVersion(): InstalledVersion | null {
   return cached
 }
 
-/** The platform whose newest version is requested; "android" in a browser. */
-export function getVersionPlatform(
-  version: InstalledVersion | null = cached,
-): Exclude<InstalledVersion['platform'], 'h5'> {
-  return version && version.platform !== 'h5' ? version.platform : 'android'
-}
+/** The parameters with which to ask for updates. In a browser, those for Android. */
+export const updateParams = ({ platform, build, versionName }: InstalledVersion): VersionParams => ({
+  platform: platform === 'h5' ? 'android' : platform,
+  build,
+  version_name: versionName,
+  channel: getAppChannel() || undefined,
+})
 
 /** False in a browser, which always runs the newest version. */
 export function isInstalledApp(): boolean {

@@ -9,11 +9,10 @@ import {
   setLatestVersionInfo,
 } from '@/services/messages/versionStore'
 import {
-  getAppChannel,
   getAppVersion,
   getCachedAppVersion,
-  getVersionPlatform,
   isInstalledApp,
+  updateParams,
   type InstalledVersion,
 } from '@/utils/appVersion'
 
@@ -24,18 +23,7 @@ export function usePendingVersion({ allowSignedOut = false } = {}) {
   const installed = shallowRef<InstalledVersion | null>(getCachedAppVersion())
   void getAppVersion().then((version) => (installed.value = version))
 
-  const getParams = () => {
-    const version = installed.value
-    if (!version) return undefined
-    const { build, versionName } = version
-    return {
-      platform: getVersionPlatform(version),
-      build,
-      version_name: versionName,
-      channel: getAppChannel() || undefined,
-    }
-  }
-  const check = useQuery(checkVersion, getParams, {
+  const check = useQuery(checkVersion, () => (installed.value ? updateParams(installed.value) : undefined), {
     staleTime: checkInterval,
     allowSignedOut,
   })

@@ -4,9 +4,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getSettings, saveSetting, saveSettings } from '@/api/account'
 import { createAsset } from '@/api/assets'
 import { createPortfolio } from '@/api/portfolios'
+import { browserHost } from '@/platform/browserHost'
 import { openLayers } from '@/platform/dialogs'
+import { installPhoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
 import { navigateBack, navigateTo } from '@/platform/pages'
+import { simulatedHost } from '@/platform/simulatedHost'
 import { onLaunch } from '@/startup'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
@@ -348,6 +351,21 @@ test('saves a goal completely, and shows it until it is removed', async () => {
   await settle()
   expect(await stored()).toMatchObject({ asset_goal_amount: 0 })
   expect(field().value).toBe('')
+})
+
+test('asks for updates without a channel if the store is unknown', async () => {
+  const phone = simulatedHost('android')
+  installPhoneHost({ ...phone, systemInfo: () => ({ ...phone.systemInfo(), channel: undefined }) })
+  await signIn()
+  const checks: string[] = []
+  setTransport(({ url }) => {
+    if (!url.includes('/versions/check')) return new Response('null')
+    checks.push(url)
+    return Response.json({ has_update: false })
+  })
+  await open()
+  installPhoneHost(browserHost)
+  expect(checks).toEqual([expect.not.stringContaining('channel')])
 })
 
 test('opens a late notification when its page is shown again', async () => {

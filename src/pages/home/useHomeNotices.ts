@@ -15,13 +15,7 @@ import {
 } from '@/services/messages/versionStore'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
-import {
-  getAppChannel,
-  getAppVersion,
-  getCachedAppVersion,
-  getVersionPlatform,
-  isInstalledApp,
-} from '@/utils/appVersion'
+import { getAppVersion, getCachedAppVersion, isInstalledApp, updateParams } from '@/utils/appVersion'
 import { call } from '@/utils/call'
 
 /** Milliseconds before a notification opens, so that the page can load first. */
@@ -123,13 +117,7 @@ export function useHomeNotices(open: (notice: ImportantNotice) => boolean | unde
     if (!user.isLoggedIn || !isInstalledApp()) return
     try {
       const installed = await getAppVersion()
-      const params = {
-        platform: getVersionPlatform(installed),
-        version_name: installed.versionName,
-        build: installed.build,
-        channel: getAppChannel(),
-      }
-      const response = await call(checkVersion, params, { errorDisplay: 'silent' })
+      const response = await call(checkVersion, updateParams(installed), { errorDisplay: 'silent' })
       const decision = decideVersionPrompt({
         localBuild: installed.build,
         latestVersion: response.latest_version_info,
