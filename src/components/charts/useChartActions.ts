@@ -37,17 +37,18 @@ export function useChartActions() {
         danger: true,
       })
       if (!confirm) return
-      const stored = await mutate({
+      await mutate({
         name: '图表',
         draft: ['delete', id],
         send: (context) => call(deleteChart, { id }, context),
         errorText: '删除失败',
         onSuccess: () => {
           analytics.track('chart_delete', { chart_id: id, chart_name: name, chart_type })
+          // Here, as `onGone` may remove the card with this composable, and `mutate` then resolves to undefined.
+          showSuccess('删除成功')
           onGone()
         },
       })
-      if (stored) showSuccess('删除成功')
     },
   }
 }

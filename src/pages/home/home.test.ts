@@ -322,6 +322,26 @@ test('lists each portfolio once after a change of their order, even if two have 
   expect(home.querySelector('.legend')?.textContent).toMatch(/^理财¥400.*储蓄¥300.*储蓄¥200[^储理]*$/)
 })
 
+test('removes a deleted chart, and says that it was deleted', async () => {
+  await signIn()
+  const settings = { home_pinned_charts: [{ chart_id: 'a' }] }
+  respondWith({
+    '/settings': { settings },
+    '/charts/a/data': { success: true },
+    '/analysis/charts': [{ id: 'a', name: '大类走势', scenario: 'trend', chart_type: 'line' }],
+    ...homeResponses(30_000),
+  })
+  const home = await open()
+  await vi.waitFor(() => expect(home.textContent).toContain('大类走势'))
+  await press('更多操作')
+  await press('删除图表')
+  settings.home_pinned_charts = []
+  openLayers.dialogs.at(-1)!.close({ confirm: true, content: '' })
+  await settle()
+  expect(home.textContent).not.toContain('大类走势')
+  expect(openLayers.toast?.title).toBe('删除成功')
+})
+
 test('saves a goal completely, and shows it until it is removed', async () => {
   await signIn()
   await open()
