@@ -112,6 +112,13 @@ test('opens the last view, or once the one that another page requests', async ()
   expect(await returnToView('unheard of')).toEqual(['配置', undefined, 'dividend'])
   expect(await returnToView('profit')).toEqual(['收益', undefined, 'dividend'])
   expect(analysis.textContent).toContain('+¥')
+
+  page!.unmount()
+  clearQueryCache()
+  requests.length = 0
+  storage.set('analysis_pending_tab', 'industry')
+  expect(selectedTab(await open())).toBe('配置')
+  expect(requests.filter((url) => url.includes('/analysis/dividends/'))).toEqual([])
 })
 
 test.each([
