@@ -161,9 +161,11 @@ export function restoreQueryEntry<Data>(entry: QueryEntry<Data>): boolean {
   return entries.get(entry.key) === entry
 }
 
-/** Marks all responses as stale: they are requested again when next shown. */
-export function markQueriesStale(): void {
-  for (const entry of entries.values()) if (!entry.pending) entry.requestedAt = 0
+/** Marks all responses, or those below a path, as stale: they are requested again when next shown. */
+export function markQueriesStale(path = '/'): void {
+  for (const entry of entries.values()) {
+    if (!entry.pending && entry.path.startsWith(path)) entry.requestedAt = 0
+  }
 }
 
 /**

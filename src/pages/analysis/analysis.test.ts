@@ -13,7 +13,7 @@ import { formatSignedMoney } from '@/utils/format'
 import { clearQueryCache } from '@/utils/queryCache'
 import { storage } from '@/utils/storage'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
-import { openPage, press } from '../../../tests/openPage'
+import { openPage, press, pullDown } from '../../../tests/openPage'
 import AnalysisPage from './index.vue'
 
 vi.mock('@/components/charts/chart-view/chart-view.vue', () => ({ default: { render: () => null } }))
@@ -87,6 +87,34 @@ test('after quick changes shows the last choice, in whatever order the responses
   expect(analysis.textContent).toContain(`本月合计${formatSignedMoney(month.month_total)}`)
   expect(analysis.querySelector('.time-range-picker [aria-selected="true"]')?.textContent).toBe('近1年')
   expect(storage.get('time_range_memory')).toEqual({ profit_trend: '1y' })
+})
+
+test('after a pull, also refetches the ranges that the user chooses again, but no other view', async () => {
+  const analysis = await open()
+  const choose = async (button: string) => {
+    analysis.querySelector<HTMLElement>(button)!.click()
+    await settle()
+  }
+  await choose('#tab-industry')
+  await choose('#tab-profit')
+  for (const range of ['近3月', '近1年']) {
+    await press(range)
+    await settle()
+  }
+  await pullDown()
+  await settle()
+  const requests: string[] = []
+  setTransport((request) => {
+    requests.push(request.url)
+    return backend.respond(request)
+  })
+  await press('近3月')
+  await settle()
+  await choose('#tab-industry')
+  expect(requests.map((url) => url.split('?')[1])).toEqual([
+    'range=3m&metric=holding',
+    'range=3m&metric=cumulative',
+  ])
 })
 
 test('opens the last view, or once the one that another page requests', async () => {
