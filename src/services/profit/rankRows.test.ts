@@ -67,6 +67,9 @@ test('a portfolio expands to its assets with their values', () => {
   })
   expect(whole).toMatchObject({ name: '港股', notes: ['市值 ¥900.00 · 已更新 1/2'] })
   expect(whole!.parts!.map(({ notes }) => notes)).toEqual([['09801 · 市值 ¥800.00'], []])
+  const unvalued = { ...asset, amount: null }
+  const [yearly] = portfolioRows([{ ...portfolio, assets: [unvalued] }], { kind: 'annual', masks })
+  expect(yearly!.parts![0]!.notes).toEqual(['09801'])
 })
 
 test.each([

@@ -81,8 +81,8 @@ export function portfolioRows(rows: Ranked[], words: RankWords): RankRow[] {
     ...figures(row, words),
     parts: row.assets?.map((part) => {
       const value = valueText(part, words)
-      const hasNote = kind === 'daily' || kind === 'annual' ? value : part.code
       const code = part.code && masks.maskCode(part.code)
+      const hasNote = { holding: code, cumulative: code, annual: code || value, daily: value }[kind]
       return { ...assetLine(part, words), notes: hasNote ? [join(code, value)] : [] }
     }),
   }))
