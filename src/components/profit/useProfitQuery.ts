@@ -11,6 +11,8 @@ interface Options<Params> {
   copy?: string
   /** Whether to keep showing the previous data if the request fails. */
   keeps?: (params: Params) => boolean
+  /** In place of half an hour. */
+  staleTime?: number
 }
 
 /**
@@ -20,10 +22,11 @@ interface Options<Params> {
 export function useProfitQuery<E extends Endpoint>(
   endpoint: E,
   getParams: () => RequestOf<E> | undefined,
-  { copy = 'profit', keeps = () => false }: Options<RequestOf<E>> = {},
+  { copy = 'profit', keeps = () => false, ...options }: Options<RequestOf<E>> = {},
 ) {
   const query = useQuery(endpoint, getParams, {
     staleTime,
+    ...options,
     persister: devicePersister<RequestOf<E>, ResponseOf<E>>(copy),
   })
   type LoadedData = { params: RequestOf<E>; data: ResponseOf<E> } | undefined

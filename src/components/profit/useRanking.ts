@@ -38,8 +38,8 @@ export function useRanking(
   const query = useProfitQuery(
     rankingCalls[kind][scope] as Endpoint<string, never, Params, Ranking<Ranked>>,
     getParams,
-    // Complete and short rankings have separate copies on this device.
-    { copy: order ? 'whole' : 'short' },
+    // Complete and short rankings have separate copies on this device. Pages refetch the complete one on each visit.
+    order ? { copy: 'whole', staleTime: 0 } : { copy: 'short' },
   )
   const lists = computed(() => {
     const ranking = query.loaded.value?.data

@@ -15,6 +15,8 @@ import { storage } from '@/utils/storage'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
 import { openPage, press, pullDown } from '../../../tests/openPage'
 import AnalysisPage from './index.vue'
+import DailyDetail from './profit/pages/daily-detail.vue'
+import HoldingRank from './profit/pages/holding-rank.vue'
 
 vi.mock('@/components/charts/chart-view/chart-view.vue', () => ({ default: { render: () => null } }))
 
@@ -32,6 +34,7 @@ beforeEach(async () => {
 })
 afterEach(() => {
   page?.unmount()
+  page = undefined
   backend.end()
   vi.useRealTimers()
 })
@@ -115,6 +118,23 @@ test('after a pull, also refetches the ranges that the user chooses again, but n
     'range=3m&metric=holding',
     'range=3m&metric=cumulative',
   ])
+})
+
+test.each([
+  { name: 'a complete ranking', path: 'holding-rank', component: HoldingRank, request: 'limit=999' },
+  { name: 'a day', path: 'daily-detail?date=2026-12-18', component: DailyDetail, request: 'daily-detail' },
+])('refetches $name on each visit', async ({ path, component, request }) => {
+  const requests: string[] = []
+  setTransport((sent) => {
+    requests.push(sent.url)
+    return backend.respond(sent)
+  })
+  for (const visit of [1, 2]) {
+    page?.unmount()
+    page = await openPage(`pages/analysis/profit/pages/${path}`, component)
+    await settle()
+    expect(requests.filter((url) => url.includes(request))).toHaveLength(visit)
+  }
 })
 
 test('opens the last view, or once the one that another page requests', async () => {
