@@ -125,7 +125,11 @@ export interface PlanDateParams {
   asset_id?: string
 }
 
-export const getPlans = get('/recurring-plans/', list<RecurringPlan>(), queryParams<{ asset_id?: string }>())
+export const getPlans = get(
+  '/recurring-plans/',
+  list<RecurringPlan>('items'),
+  queryParams<{ asset_id?: string }>(),
+)
 export const createPlan = post(
   '/recurring-plans/',
   createdId,

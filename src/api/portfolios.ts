@@ -163,7 +163,7 @@ export interface PortfolioDayHolding {
 /** The user's own order of portfolios, holdings or tags. */
 export type Order = { id: string; order: number }[]
 
-export const getPortfolios = get('/portfolios/', list<Portfolio>())
+export const getPortfolios = get('/portfolios/', list<Portfolio>('items'))
 export const createPortfolio = post('/portfolios/', record<Portfolio>('id'), jsonBody<PortfolioPayload>())
 export const refreshAllPrices = post('/portfolios/refresh-all', record<PriceRefreshSummary>('success'))
 export const reorderPortfolios = post('/portfolios/reorder', noContent, jsonBody<{ order_list: Order }>())

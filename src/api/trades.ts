@@ -324,7 +324,7 @@ export const createTransaction = post(
 )
 export const getTransactions = get(
   '/transactions/',
-  list<Transaction>(),
+  list<Transaction>('items'),
   queryParams<PageParams & { asset_id: string; include_pending?: boolean; type?: string }>(),
 )
 export const getPortfolioTransactions = get(
