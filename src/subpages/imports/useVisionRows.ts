@@ -3,6 +3,7 @@ import { getAssets } from '@/api/assets'
 import { searchInstruments, type SystemAsset } from '@/api/catalogue'
 import { getVisionAssetPrice } from '@/api/imports'
 import { getExchangeRate } from '@/api/market'
+import { useDesensitize } from '@/composables/useDesensitize'
 import { useQuery } from '@/composables/useQuery'
 import { showDialog } from '@/platform/dialogs'
 import { onEvent } from '@/platform/events'
@@ -28,6 +29,7 @@ import { showInfo } from '@/utils/toast'
 export function useVisionRows(portfolioId: () => string, changed: () => void) {
   const rows = shallowRef<VisionImportItem[]>([])
   const selected = computed(() => rows.value.filter((row) => row.selected))
+  const { maskName } = useDesensitize()
   const held = useQuery(getAssets, () => (portfolioId() ? { portfolio_id: portfolioId() } : undefined))
 
   const find = (index: number) => rows.value.find(({ row_index }) => row_index === index)
@@ -159,9 +161,10 @@ export function useVisionRows(portfolioId: () => string, changed: () => void) {
       return showInfo(row.row_state === 'need_asset' ? '请先选择资产' : '请先补全份额')
     }
     if (!row.blocked) return replace({ ...row, selected: true })
+    const name = row.name || row.system_asset_code
     const { confirm } = await showDialog({
       title: '组合里已有该资产',
-      content: `${row.name || row.system_asset_code || '该资产'} 已经在当前组合里。继续勾选会新增一份，不会覆盖已有持仓。`,
+      content: `${name ? maskName(name) : '该资产'} 已经在当前组合里。继续勾选会新增一份，不会覆盖已有持仓。`,
       confirmText: '仍然添加',
     })
     const now = find(row.row_index)
