@@ -62,6 +62,10 @@ test('can be completed once price, quantity and fee are known, and otherwise say
     '请填写净值、手续费、申购金额',
   )
   expect(missingFigures(sell, { ...form, quantity: '' })).toBe('请填写份额')
+  // An order that still waits for its price keeps its amount, but the other figures can wait, too.
+  const waiting = { ...buy, nav_ready: false }
+  expect(missingFigures(waiting, { ...form, price: '', fee: '' })).toBe('')
+  expect(missingFigures(waiting, { ...form, price: '', fee: '', amount: '' })).toBe('请填写申购金额')
 })
 
 test('sends texts as typed, and the payment account only if it was changed', () => {

@@ -101,12 +101,14 @@ export function invalidFigure({ price, quantity, amount, fee }: Completion): str
 export const canComplete = ({ nav_ready }: Pick<PendingTransaction, 'nav_ready'>, form: Completion) =>
   nav_ready || (isPositive(form.quantity) && isPositive(form.price) && form.fee.trim() !== '')
 
+/** What the user still has to fill in. An order that stays one only needs its amount or quantity, if it had one. */
 export function missingFigures(order: PendingTransaction, form: Completion): string {
+  const completes = canComplete(order, form)
   const missing = [
-    !isPositive(form.price) && '净值',
-    form.fee.trim() === '' && '手续费',
-    isBuyOrder(order) && !isPositive(form.amount) && '申购金额',
-    !isBuyOrder(order) && !isPositive(form.quantity) && '份额',
+    completes && !isPositive(form.price) && '净值',
+    completes && form.fee.trim() === '' && '手续费',
+    isBuyOrder(order) && (completes || isGiven(order.amount)) && !isPositive(form.amount) && '申购金额',
+    !isBuyOrder(order) && (completes || isGiven(order.quantity)) && !isPositive(form.quantity) && '份额',
   ].filter(Boolean)
   return missing.length ? `请填写${missing.join('、')}` : ''
 }
