@@ -179,8 +179,11 @@ export const getQuoteHistory = get(
   record<QuoteHistory>('quotes', { quotes: [] }),
 )
 
-export const getProfitConfig = get('/assets/:id/profit-config', record<ProfitConfig>('cost_recalcable'))
-export const getXirrConfig = get('/assets/:id/xirr-config', record<XirrConfig>('asset_id'))
+export const getProfitConfig = get(
+  '/assets/:id/profit-config',
+  record<ProfitConfig>('cost_recalcable', { cost_recalcable: false, cum_recalcable: false }),
+)
+export const getXirrConfig = get('/assets/:id/xirr-config', record<XirrConfig>('tx_count', { tx_count: 0 }))
 export const setProfitDisplay = patch(
   '/assets/:id/profit-display',
   record<{ success?: boolean }>(),

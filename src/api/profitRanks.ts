@@ -212,4 +212,12 @@ export const getUnmaintainedAssets = get(
   }),
   queryParams<{ metric_type?: 'cost_price' | 'cum_pnl' }>(),
 )
-export const getUpdateStatus = get('/assets/update-status', record<AssetUpdateStatus>('total_count'))
+export const getUpdateStatus = get(
+  '/assets/update-status',
+  record<AssetUpdateStatus>('total_count', {
+    total_count: 0,
+    updated_count: 0,
+    pending_count: 0,
+    pending_assets: [],
+  }),
+)

@@ -2,9 +2,10 @@ import { afterEach, expect, test } from 'vitest'
 import { createAsset } from '@/api/assets'
 import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { openPage } from '../../../../tests/openPage'
-import { closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
+import { closeApp, deliverResponses, network, openApp, respond, settle } from '../../../../tests/signedInApp'
 import ProfitSettings from './profit-settings.vue'
 
 let page: Awaited<ReturnType<typeof openPage>>
@@ -57,4 +58,22 @@ test('a figure that was switched off stays off when an older response arrives', 
   await switchOff(name)
   await deliverResponses()
   expect(isOn(name)).toBe(false)
+})
+
+test('shows why figures are missing if the service leaves out fields that are false or 0', async () => {
+  await open(false)
+  const responses: Record<string, object> = {
+    'profit-config': { cum_status: 'no_data', tx_reason: 'empty' },
+    'xirr-config': { status: 'no_transaction' },
+  }
+  setTransport(async (request) => {
+    const response = responses[request.url.split('/').at(-1)!]
+    return response ? Response.json(response) : respond(request)
+  })
+  await control('显示年化收益率').trigger('click')
+  await settle(1000)
+  expect(page.text()).toContain('还没有任何交易记录，无法计算累计收益')
+  expect(page.text()).toContain('该资产暂无交易记录，开启后无法计算年化收益率')
+  await control('显示累计收益').trigger('click')
+  expect(openLayers.dialogs.at(-1)?.title).toBe('暂无法开启累计收益')
 })

@@ -29,7 +29,7 @@ export function waitingGroups(assets: WaitingAsset[]): WaitingGroup[] {
   return [...groups.values()].filter((group) => group.assets.length)
 }
 
-export function statusSummary({ total_count = 0, updated_count = 0, pending_count = 0 }: AssetUpdateStatus) {
+export function statusSummary({ total_count, updated_count, pending_count }: AssetUpdateStatus) {
   if (!total_count) {
     return { title: '暂无可统计的资产', note: '添加资产后，这里会说明每天净值的更新机制' }
   }
