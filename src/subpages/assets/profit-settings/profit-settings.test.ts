@@ -4,7 +4,7 @@ import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
-import { openPage } from '../../../../tests/openPage'
+import { openPage, press } from '../../../../tests/openPage'
 import { closeApp, deliverResponses, network, openApp, respond, settle } from '../../../../tests/signedInApp'
 import ProfitSettings from './profit-settings.vue'
 
@@ -76,4 +76,16 @@ test('shows why figures are missing if the service leaves out fields that are fa
   expect(page.text()).toContain('该资产暂无交易记录，开启后无法计算年化收益率')
   await control('显示累计收益').trigger('click')
   expect(openLayers.dialogs.at(-1)?.title).toBe('暂无法开启累计收益')
+})
+
+test('shows recalculated figures that the service has only after its response', async () => {
+  await open(true)
+  let xirr = 5
+  setTransport(async (request) => {
+    if (request.url.endsWith('/recalculate-profit')) setTimeout(() => (xirr = 12), 500)
+    return request.url.endsWith('/xirr-config') ? Response.json({ xirr }) : respond(request)
+  })
+  await press('重新计算')
+  await settle(1000)
+  expect(page.text()).toContain('+12.00%')
 })

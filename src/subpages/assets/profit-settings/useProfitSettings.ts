@@ -1,4 +1,4 @@
-import { computed, shallowReactive } from 'vue'
+import { computed, onScopeDispose, shallowReactive } from 'vue'
 import {
   getProfitConfig,
   getXirrConfig,
@@ -127,13 +127,18 @@ export function useProfitSettings(id: string) {
   }
 
   const recalculation = useMutation()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(timer))
   async function recalculate() {
     const result = await recalculation.mutate({
       name: '重算',
       errorText: '重算提交失败',
       send: (context) => call(recalculateProfit, { id }, context),
     })
-    if (result) showToast({ title: '已提交重算，正在刷新' })
+    if (!result) return
+    showToast({ title: '已提交重算，正在刷新' })
+    // The response arrives before the new figures are calculated.
+    timer = setTimeout(() => [query, config, xirr].forEach(({ reload }) => void reload()), 600)
   }
 
   return {
