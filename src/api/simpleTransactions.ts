@@ -118,7 +118,11 @@ export const checkSimpleDuplicates = postQuery(
 )
 export const previewRecurringHistory = postQuery(
   '/simple-transactions/recurring-preview',
-  record<RecurringHistory>('summary'),
+  record<RecurringHistory>('summary', {
+    items: [],
+    skipped: [],
+    coverage: { clamped: false, net_value_first_date: '' },
+  }),
   jsonBody<RecurringHistoryRule>(),
 )
 export const updateSimpleTransaction = put(
