@@ -81,7 +81,7 @@ export const getStatementPrompt = postQuery(
 )
 export const parseStatement = postQuery(
   '/imports/statement/parse',
-  record<StatementParseResult>('success'),
+  record<StatementParseResult>('success', { rows: [] }),
   jsonBody<{ text: string; assets: AssetReference[]; format: 'auto' }>(),
 )
 
@@ -253,7 +253,7 @@ export const confirmEAccountImport = post(
 )
 export const parseHoldingPictures = post(
   '/imports/vision/parse',
-  record<VisionParseResult>('items'),
+  record<VisionParseResult>('items', { items: [] }),
   jsonBody<{ image_keys: string[]; portfolio_id: string | null; client_attempt_id: string }>(),
 )
 export const confirmVisionImport = post(

@@ -1,12 +1,16 @@
 import { expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { browserHost } from '@/platform/browserHost'
+import { storeFile } from '@/platform/files'
+import { installPhoneHost } from '@/platform/host'
+import { setTransport } from '@/platform/http'
 import { saveVisionDraft } from '@/services/imports/visionDraft'
 import { normalizeVisionItem } from '@/services/imports/visionRows'
 import { useUserStore } from '@/stores/user'
 import { checkForNewDay } from '@/utils/serviceDay'
 import { expectConsole } from '../../../tests/expectConsole'
-import { openPage } from '../../../tests/openPage'
-import { closeApp, openApp, settle } from '../../../tests/signedInApp'
+import { openPage, press } from '../../../tests/openPage'
+import { closeApp, openApp, respond, settle } from '../../../tests/signedInApp'
 import VisionImport from './vision-import.vue'
 
 test('shows the new day as the reference date of an import that stays open past midnight', async () => {
@@ -23,5 +27,29 @@ test('shows the new day as the reference date of an import that stays open past 
   await nextTick()
   expect(page.text()).toContain('基准日期2026-03-05')
   page.unmount()
+  closeApp()
+})
+
+test('says that a picture contains no holdings if the response omits their list', async () => {
+  await openApp('2026-03-04')
+  expectConsole('[Vision]')
+  const file = new File(['picture'], 'list.png', { type: 'image/png' })
+  installPhoneHost({
+    ...browserHost,
+    choosePictures: async () => [{ path: storeFile(file), name: file.name, size: file.size }],
+  })
+  const page = await openPage('subpages/my/data-import/vision-import', VisionImport)
+  await press('选择截图')
+  await settle(5000)
+  setTransport((request) =>
+    request.url.endsWith('/imports/vision/parse')
+      ? Response.json({ import_record_id: 'r1', summary: {} })
+      : respond(request),
+  )
+  await press('开始识别')
+  await settle()
+  expect(page.text()).toContain('换一张持仓列表截图试试，或手动添加')
+  page.unmount()
+  installPhoneHost(browserHost)
   closeApp()
 })
