@@ -153,7 +153,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
       undo: undoBatch,
       errorText: '提交失败，请重试',
     })
-    const { created = 0, skipped = [] } = stored?.response ?? {}
+    const { items: added = [], created = added.length, skipped = [] } = stored?.response ?? {}
     const isSaved = created > 0 || skipped.length > 0
     if (isSaved) {
       const saved = new Set(rowsOfAsset.map(({ key }) => key))

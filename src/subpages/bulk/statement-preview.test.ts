@@ -4,6 +4,7 @@ import { createAsset, getAsset } from '@/api/assets'
 import { parseStatement } from '@/api/imports'
 import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { storage } from '@/utils/storage'
 import { openPage, press } from '../../../tests/openPage'
@@ -13,6 +14,7 @@ import {
   leaveBeforeResponse,
   network,
   openApp,
+  respond,
   settle,
 } from '../../../tests/signedInApp'
 import StatementPreview from './statement-preview.vue'
@@ -53,4 +55,16 @@ test('saves amounts in CNY for Hong Kong Connect, also if the holdings load late
   await press('确认导入 1 笔')
   await settle()
   expect(await call(getAsset, { id })).toMatchObject({ quantity: 100, position_cost: 904.5 })
+})
+
+test('reports the saved transactions if the response lists them without their number', async () => {
+  await open({ system_asset_id: 'a-609101' }, '1005,10,100,5')
+  setTransport((request) =>
+    request.url.endsWith('/simple-transactions/batch')
+      ? Response.json({ items: [{ id: 't1', full: true }] })
+      : respond(request),
+  )
+  await press('确认导入 1 笔')
+  await settle()
+  expect(openLayers.dialogs.at(-1)?.content).toBe('成功导入 1 笔，涉及 1 只基金。')
 })
