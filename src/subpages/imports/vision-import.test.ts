@@ -4,13 +4,13 @@ import { browserHost } from '@/platform/browserHost'
 import { storeFile } from '@/platform/files'
 import { installPhoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
-import { saveVisionDraft } from '@/services/imports/visionDraft'
+import { draftSavedAt, saveVisionDraft } from '@/services/imports/visionDraft'
 import { normalizeVisionItem } from '@/services/imports/visionRows'
 import { useUserStore } from '@/stores/user'
 import { checkForNewDay } from '@/utils/serviceDay'
 import { expectConsole } from '../../../tests/expectConsole'
 import { openPage, press } from '../../../tests/openPage'
-import { closeApp, openApp, respond, settle } from '../../../tests/signedInApp'
+import { closeApp, network, openApp, respond, settle } from '../../../tests/signedInApp'
 import VisionImport from './vision-import.vue'
 
 test('shows the new day as the reference date of an import that stays open past midnight', async () => {
@@ -30,9 +30,8 @@ test('shows the new day as the reference date of an import that stays open past 
   closeApp()
 })
 
-test('says that a picture contains no holdings if the response omits their list', async () => {
-  await openApp('2026-03-04')
-  expectConsole('[Vision]')
+/** Chooses a picture. `response` contains what the backend reads in it. */
+async function readPicture(response: object) {
   const file = new File(['picture'], 'list.png', { type: 'image/png' })
   installPhoneHost({
     ...browserHost,
@@ -42,14 +41,30 @@ test('says that a picture contains no holdings if the response omits their list'
   await press('选择截图')
   await settle(5000)
   setTransport((request) =>
-    request.url.endsWith('/imports/vision/parse')
-      ? Response.json({ import_record_id: 'r1', summary: {} })
-      : respond(request),
+    request.url.endsWith('/imports/vision/parse') ? Response.json(response) : respond(request),
   )
   await press('开始识别')
   await settle()
+  installPhoneHost(browserHost)
+  return page
+}
+
+test('says that a picture contains no holdings if the response omits their list', async () => {
+  await openApp('2026-03-04')
+  expectConsole('[Vision]')
+  const page = await readPicture({ import_record_id: 'r1', summary: {} })
   expect(page.text()).toContain('换一张持仓列表截图试试，或手动添加')
   page.unmount()
-  installPhoneHost(browserHost)
+  closeApp()
+})
+
+test('lets the user continue an import from the history while a missing value is being looked up', async () => {
+  await openApp('2026-03-04')
+  expectConsole('[Vision]')
+  network.fault = (path) => (path === '/imports/vision/asset-price' ? 'held' : undefined)
+  const row = { row_index: 0, name: '澜川银行', system_asset_id: 'a-609101', quantity: 100 }
+  const page = await readPicture({ import_record_id: 'r1', items: [row] })
+  expect(draftSavedAt('r1', useUserStore().userInfo)).toBeGreaterThan(0)
+  page.unmount()
   closeApp()
 })
