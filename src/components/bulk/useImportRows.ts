@@ -9,7 +9,6 @@ import {
   importItem,
   importMoney,
   importProblem,
-  isIncomplete,
   omitAmount,
   type ImportRow,
 } from '@/services/bulk/importRows'
@@ -52,9 +51,8 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     return texts.join(' + ') || maskFormatted(formatMoney(0, 'CNY'))
   }
 
-  function change(changed: ImportRow) {
-    const isWhole = !changed.isInvalid && !isIncomplete(changed, assetOf(changed))
-    const row = isWhole ? changed : { ...changed, isSelected: false }
+  /** A selected row stays selected while it is incomplete: the user may be replacing one of its figures. */
+  function change(row: ImportRow) {
     rows.value = rows.value.map((other) => (other.key === row.key ? row : other))
     problems.value = new Map([...problems.value].filter(([key]) => key !== row.key))
   }

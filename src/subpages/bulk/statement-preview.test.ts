@@ -68,3 +68,16 @@ test('reports the saved transactions if the response lists them without their nu
   await settle()
   expect(openLayers.dialogs.at(-1)?.content).toBe('成功导入 1 笔，涉及 1 只基金。')
 })
+
+test('imports a selected purchase after the user has cleared its price and typed another one', async () => {
+  const id = await open({ system_asset_id: 'a-609101' }, '1005,10,100,5')
+  await press('2026-12-01')
+  const price = page.get('[aria-label="价格"] input')
+  await price.setValue('')
+  await press('确认导入 1 笔')
+  expect(page.get('[role="alert"]').text()).toBe('这行缺少净值或份额。')
+  await price.setValue('9.9')
+  await press('确认导入 1 笔')
+  await settle()
+  expect(await call(getAsset, { id })).toMatchObject({ quantity: 100 })
+})
