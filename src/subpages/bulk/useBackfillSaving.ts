@@ -24,7 +24,7 @@ export function useBackfillSaving(
 
   /** If the date isn't a trading day, suggests moving the row to the next or previous one. Asks once per date. */
   async function checkDay(row: BackfillRow): Promise<void> {
-    if (row.batchId || asset().is_custom || !row.date || keptDays.has(row.date)) return
+    if (asset().is_custom || !row.date || keptDays.has(row.date)) return
     const market = toMarketCode(asset().market)
     const response = await call(
       checkTradingDay,
