@@ -60,9 +60,11 @@ test('changes in the drawer remain after a reload', async () => {
   await page.getByRole('option', { name: '自定义…' }).click()
   await page.getByLabel('设置默认申购费率').last().fill('0.12')
   const stored = page.waitForResponse(/fee-rate/)
-  await press('确定')
+  await page.keyboard.press('Enter')
   await row('默认申购费率').getByText('0.12%').waitFor()
   await stored
+  // The enter key doesn't also press the button that gets the focus back.
+  await page.getByRole('option', { name: '自定义…' }).waitFor({ state: 'detached' })
 
   await page.reload()
   await openDrawer('每月定投')
