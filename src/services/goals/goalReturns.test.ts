@@ -27,7 +27,7 @@ test("shows an asset's profits, except those that the user has switched off", ()
   expect(texts(member({}))).toEqual(['每日 -¥12.50 -0.50%', '持仓 +¥300.00 +12.00%'])
   const off = { holding_pnl: null, holding_rate: null, holding_enabled: false }
   expect(texts(member(off))).toEqual(['每日 -¥12.50 -0.50%'])
-  const deposit = { ...off, daily_pnl: 0, daily_rate: null, annual_rate: 2.5 }
+  const deposit = { ...off, daily_pnl: 0, daily_rate: 0.01, annual_rate: 2.5 }
   expect(texts(member(deposit, true))).toEqual(['利息 ¥0.00', '年利率 2.5%', '持仓 --'])
 })
 

@@ -44,9 +44,9 @@ export function memberTotal({ returns }: GoalMember, currency: string): GoalFigu
  * The daily profit (for custom assets, the interest), and the position profit unless the user has switched that off.
  */
 export function memberFigures({ is_custom, returns }: GoalMember, currency: string): GoalFigure[] {
-  const { holding_pnl: held, annual_rate: interest, holding_enabled: isOn } = returns
+  const { daily_pnl: daily, holding_pnl: held, annual_rate: interest, holding_enabled: isOn } = returns
   return [
-    profit(is_custom ? '利息' : '每日', returns.daily_pnl, currency, returns.daily_rate),
+    is_custom ? profit('利息', daily, currency) : profit('每日', daily, currency, returns.daily_rate),
     ...(interest === null
       ? []
       : [{ label: '年利率', figure: '', rate: `${Number(interest.toFixed(2))}%`, tone: '' as const }]),

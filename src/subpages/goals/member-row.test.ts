@@ -14,7 +14,7 @@ test('shows rates, but no amounts, while the user hides amounts', () => {
     code: '',
     amount: 777,
     ratio: 28,
-    is_custom: true,
+    is_custom: false,
     returns: {
       daily_pnl: -77,
       daily_rate: -0.5,
