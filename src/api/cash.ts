@@ -181,7 +181,7 @@ export const setCashLink = put(
 
 export const getCashAccountEntries = get(
   '/cash/accounts/:currency/entries',
-  record<CashEntryPage>('items'),
+  record<CashEntryPage>('items', { items: [] }),
   queryParams<
     CashEntryFilter & { limit?: number; offset?: number; start_date?: string; end_date?: string }
   >(),

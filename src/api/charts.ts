@@ -165,7 +165,7 @@ export interface ChartDataResponse {
 
 export const getCharts = get(
   '/analysis/charts',
-  list<ChartDefinition>('list'),
+  list<ChartDefinition>('list', []),
   queryParams<{ filter_type?: string; tag_value_id?: string }>(),
 )
 export const getChartData = get(
@@ -204,7 +204,7 @@ export const createCategory = post(
 export const updateCategory = put('/tags/values/:id', noContent, jsonBody<CategoryDraft>())
 export const deleteCategory = remove('/tags/values/:id', noContent)
 
-export const getChartTemplates = get('/chart-templates/', list<ChartTemplate>('templates'))
+export const getChartTemplates = get('/chart-templates/', list<ChartTemplate>('templates', []))
 export const applyChartTemplate = post(
   '/chart-templates/:id/apply',
   record<{ success: boolean; message?: string }>('success'),

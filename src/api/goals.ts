@@ -93,7 +93,8 @@ export interface GoalConflict {
   other_goals: { name: string }[]
 }
 
-export const getGoals = get('/goal-accounts/', list<Goal>(undefined, [{ days_left: null }]))
+const newGoal = { target_currency: 'CNY', current_amount: 0, progress: 0, days_left: null }
+export const getGoals = get('/goal-accounts/', list<Goal>(undefined, [newGoal]))
 export const createGoal = post('/goal-accounts/', createdId, jsonBody<NewGoal>())
 export const sortGoals = put(
   '/goal-accounts/sort',
@@ -115,8 +116,8 @@ const noReturns = {
 export const getGoal = get(
   '/goal-accounts/:id',
   record<GoalDetail>('id', {
+    ...newGoal,
     description: '',
-    days_left: null,
     time_progress: null,
     links: [],
     groups: [{ assets: [{ returns: { ...noReturns, annual_rate: null, holding_enabled: true } }] }],

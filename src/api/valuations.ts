@@ -53,7 +53,10 @@ export type NewValuation = ValuationDetails & Omit<NewValue, 'remark'> & { curre
 
 export const getValuations = get('/valuation/assets', list<ValuationAsset>('list', []))
 export const getValuationSummary = get('/valuation/summary', record<ValuationSummary>('asset_count'))
-export const getValuation = get('/valuation/assets/:id', record<ValuedAsset>('records'))
+export const getValuation = get(
+  '/valuation/assets/:id',
+  record<ValuedAsset>('id', { change: null, records: [] }),
+)
 export const createValuation = post(
   '/valuation/assets',
   record<ValuationAsset>('id'),

@@ -17,6 +17,7 @@ import {
   settle,
 } from '../../../tests/signedInApp'
 import Edit from './edit.vue'
+import List from './list.vue'
 import SelectAssets from './select-assets.vue'
 
 let page: VueWrapper
@@ -112,4 +113,14 @@ test('renaming a goal keeps the target that another device has set', async () =>
   await settle(1000)
   const { name, target_amount, target_currency, description } = await goal()
   expect([name, target_amount, target_currency, description]).toEqual(['养老', 800_000, 'USD', '早点'])
+})
+
+test('shows a goal without assets, also if the service omits what is zero', async () => {
+  const given = { id, name: '退休', target_amount: 100_000, remaining: 100_000, achieved: false }
+  setTransport(async (request) =>
+    request.url.endsWith('/goal-accounts/') ? Response.json([given]) : respond(request),
+  )
+  page = await openPage('subpages/goal-account/list', List)
+  await settle(1000)
+  expect(page.get('.goal').text()).toBe('0%退休 已存 ¥0.00/ 目标 ¥10.0万还差 ¥10.0万· 未设目标日期')
 })
