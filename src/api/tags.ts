@@ -120,7 +120,7 @@ export interface TagFilterResponse {
   display_currency: string
 }
 
-export const getTagTypes = get('/tags/types', list<TagType>(), queryParams<{ scope?: string }>())
+export const getTagTypes = get('/tags/types', list<TagType>('result'), queryParams<{ scope?: string }>())
 export const createTagType = post('/tags/types', record<TagType>('id'), jsonBody<TagTypePayload>())
 export const reorderTagTypes = post('/tags/types/reorder', noContent, jsonBody<{ order_list: Order }>())
 export const reorderTagValues = post(
