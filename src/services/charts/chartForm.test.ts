@@ -10,6 +10,7 @@ import {
   emptyForm,
   groupingTypes,
   isGrouped,
+  levelTypes,
   readChart,
   toDraft,
   toggleLine,
@@ -63,6 +64,14 @@ test('keeps levels between hierarchical types, and removes them with other types
   })
   const flat = toDraft(chooseKind(form, 'trend', line), '名')
   expect(flat).toMatchObject({ tag_type_id: '', advanced_config: null })
+})
+
+test('offers the tag type of a level that the new chart type hides', () => {
+  const form = chooseKind(formWithLevels(tree, 'a', 'b', '', 'd'), 'composition', sunburst)
+  const types = [type('a'), type('b'), type('c'), type('d')]
+  expect(levelTypes(form, 2, types).map(({ id }) => id)).toEqual(['c', 'd'])
+  const again = chooseKind(chooseLevel(form, 2, level('d')), 'composition', tree)
+  expect(again.levels.map(({ tag_type_id }) => tag_type_id)).toEqual(['a', 'b', 'd', '', '', ''])
 })
 
 test.each([

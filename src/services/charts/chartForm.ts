@@ -111,10 +111,21 @@ export const chooseTarget = (form: ChartForm, target_type: 'asset' | 'portfolio'
 export const chooseGrouping = (form: ChartForm, tag_type_id: string): ChartForm =>
   tag_type_id === form.tag_type_id ? form : { ...form, tag_type_id, selected_tag_value_ids: [] }
 
+const shownLevels = ({ chart_type, levels }: ChartForm) => levels.slice(0, levelsOf(chart_type))
+
+/** Moves the tag type if a level that the chart's type doesn't show has it. */
 export const chooseLevel = (form: ChartForm, index: number, level: Level): ChartForm => ({
   ...form,
-  levels: form.levels.toSpliced(index, 1, level),
+  levels: form.levels
+    .map((other) => (other.tag_type_id === level.tag_type_id ? noLevel : other))
+    .toSpliced(index, 1, level),
 })
+
+/** The tag types for a level: those that no other visible level has. */
+export const levelTypes = (form: ChartForm, index: number, types: TagType[]): TagType[] =>
+  types.filter(({ id }) =>
+    shownLevels(form).every((level, other) => other === index || level.tag_type_id !== id),
+  )
 
 /** Selects or deselects a line; undefined if `maxLines` are selected already. */
 export function toggleLine(form: ChartForm, id: string): ChartForm | undefined {
@@ -124,8 +135,6 @@ export function toggleLine(form: ChartForm, id: string): ChartForm | undefined {
   }
   return chosen.length < maxLines ? { ...form, selected_tag_value_ids: [...chosen, id] } : undefined
 }
-
-const shownLevels = ({ chart_type, levels }: ChartForm) => levels.slice(0, levelsOf(chart_type))
 
 /** Whether the chart's target and grouping have been chosen. */
 export function isGrouped(form: ChartForm): boolean {
