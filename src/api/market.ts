@@ -113,10 +113,9 @@ export interface PriceAnchorBatch {
 export interface PriceAnchorBatchItem {
   asset_id: string
   direction: PriceAnchor['direction']
-  /** Null deletes the target price. If missing, the price stays, and only the notification setting changes. */
-  anchor_price?: number | null
-  /** If missing, the remark stays unchanged. */
-  remark?: string | null
+  /** Null deletes the target price. */
+  anchor_price: number | null
+  remark: string | null
 }
 
 /** The phases of a trading day, as users read them. */

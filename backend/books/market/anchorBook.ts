@@ -70,10 +70,7 @@ export function setAnchor(
   return anchor
 }
 
-/**
- * Changes several target prices of one portfolio. Null deletes a target price; without a price, the existing one
- * stays.
- */
+/** Changes several target prices of one portfolio. Null deletes a target price. */
 export function setAnchors(account: Account, body: Body): void {
   const portfolio = requirePortfolio(account, body.portfolio_id)
   const anchorsByKey = new Map(
@@ -89,7 +86,6 @@ export function setAnchors(account: Account, body: Body): void {
       anchorsByKey.delete(key)
       continue
     }
-    if (!before && item.anchor_price === undefined) continue
     const notify_enabled = body[direction === 'buy' ? 'buy_notify_enabled' : 'sell_notify_enabled']
     const change = readAnchor({ ...item, notify_enabled })
     anchorsByKey.set(key, setAnchor(account, holding, direction, change, before))

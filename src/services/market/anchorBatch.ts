@@ -55,9 +55,11 @@ export function anchorChanges(
       const text = priceText(asset, direction, typed).trim()
       const price = text ? numberOrZero(text) : null
       if (price !== null && price <= 0) return { items: [], wrong: { asset, direction } }
-      const item = { asset_id: asset.asset_id, direction }
-      if (price !== (readFigure(stored?.anchor_price) ?? null)) items.push({ ...item, anchor_price: price })
-      else if (stored && notifies(stored) !== (flipped[direction] ?? notifies(stored))) items.push(item)
+      const isMoved = price !== (readFigure(stored?.anchor_price) ?? null)
+      const isFlipped = stored && notifies(stored) !== (flipped[direction] ?? notifies(stored))
+      if (!isMoved && !isFlipped) continue
+      const remark = price === null ? null : stored?.remark || null
+      items.push({ asset_id: asset.asset_id, direction, anchor_price: price, remark })
     }
   }
   return { items }

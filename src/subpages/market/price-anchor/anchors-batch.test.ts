@@ -1,13 +1,19 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createAsset } from '@/api/assets'
-import { createPriceAnchor, getPriceAnchorMonitor, updatePriceAnchor } from '@/api/market'
+import {
+  createPriceAnchor,
+  getPriceAnchorMonitor,
+  updatePriceAnchor,
+  type PriceAnchorBatch,
+} from '@/api/market'
 import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
-import { closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
+import { closeApp, deliverResponses, network, openApp, respond, settle } from '../../../../tests/signedInApp'
 import AnchorsBatch from './anchors-batch.vue'
 
 let page: VueWrapper
@@ -115,9 +121,18 @@ test('a notification switch changes all target prices of its direction, and a ne
     (await stored()).map(({ direction, notify_enabled }) => [direction, notify_enabled]).sort()
   await type(1, '88')
   await save()
+  const sent: PriceAnchorBatch[] = []
+  setTransport(async (request) => {
+    if (request.url.endsWith('/batch')) sent.push(await request.clone().json())
+    return respond(request)
+  })
   await press('买入提醒')
   expect(await save()).toBe('已保存')
   expect(await save()).toBe('没有需要保存的变更')
+  // With price and remark, as the service could delete what is missing.
+  expect(sent.map(({ items }) => items)).toMatchObject([
+    [{ direction: 'buy', anchor_price: 2.5, remark: '加仓' }],
+  ])
   expect(await remindersOn()).toEqual([
     ['buy', false],
     ['buy', true],
