@@ -64,12 +64,15 @@ test("lists reached ones first, which can be activated again, and doesn't show a
     if (!request.url.includes('/monitor') || !response.ok || sent.length) return response
     const body = await response.json()
     const anchors = (body.data ?? body) as { direction: string }[]
-    return Response.json(
-      anchors.map((anchor) => (anchor.direction === 'sell' ? { ...anchor, status: 'triggered' } : anchor)),
+    const [waiting, reached] = ['buy', 'sell'].map((side) =>
+      anchors.find(({ direction }) => direction === side),
     )
+    // More than fit on a screen.
+    const many = Array.from({ length: 20 }, (_, id) => ({ ...waiting, id }))
+    return Response.json([...many, { ...reached, status: 'triggered' }])
   })
   await open()
-  expect(headings()).toEqual(['已触发 · 1', '未触发 · 1'])
+  expect(headings()).toEqual(['已触发 · 1', '未触发 · 20'])
   await press('重置')
   await press('确定')
   await settle(2000)
