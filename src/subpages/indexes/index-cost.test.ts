@@ -118,13 +118,16 @@ test('offers to request a missing index', async () => {
   ])
 })
 
-test('removing a member keeps those that were added meanwhile', async () => {
+test('removing a member keeps those that were added meanwhile, and the last one', async () => {
   const etf = await addHolding('a-519801', '澜石大盘300ETF')
   await openAnalysis()
+  await tap('未计入')
+  await press('从方案移除')
+  expect([openLayers.toast?.title, openLayers.dialogs.length]).toEqual(['至少保留 1 个资产', 0])
   const fund = await addHolding('a-980101-otc', '澜石大盘300指数联接A')
   const share = await addHolding('a-609101', '澜川银行')
   await call(updateIndexMembers, { code, body: { asset_ids: [etf, fund, share] } })
-  await tap('未计入')
+  await settle(2000)
   network.fault = (path, method) => (path.endsWith(code) && method === 'GET' ? 'refused' : undefined)
   await press('从方案移除')
   await settle(5000)
