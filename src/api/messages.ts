@@ -13,6 +13,8 @@ export interface Notification {
   action_type?: string
   /** The target of the notification's button; possibly as JSON text. */
   action_data?: NotificationActionData | string | null
+  /** The hosted service may send the target here, or in `extra_data`. */
+  actionData?: NotificationActionData | string | null
   extra_data?: Record<string, unknown> | null
   detail_url?: string
 }

@@ -15,7 +15,11 @@ export function reportedId({ id }: Pick<ImportantNotice, 'id'>): number | null {
   return number > 0 ? number : null
 }
 
-export function readActionData(data: ImportantNotice['action_data']): NotificationActionData {
+type Target = Pick<Notification, 'action_data' | 'actionData' | 'extra_data'>
+
+/** Where the notification's button leads. */
+export function readTarget({ action_data, actionData, extra_data }: Target): NotificationActionData {
+  const data = action_data || actionData || extra_data
   if (typeof data !== 'string') return data ?? {}
   try {
     return Object(JSON.parse(data)) as NotificationActionData
@@ -29,8 +33,8 @@ export function readActionData(data: ImportantNotice['action_data']): Notificati
  * Whether 「」 in the text contains names of the user's data, which may have to be masked. That is the case if the
  * notification leads to a page about that data.
  */
-export function quotesNames({ action_data: data }: Pick<ImportantNotice, 'action_data'>): boolean {
-  const { page } = readActionData(data)
+export function quotesNames(notice: Target): boolean {
+  const { page } = readTarget(notice)
   return page !== undefined && !page.includes('subpages/my/')
 }
 
