@@ -127,7 +127,7 @@ export const getFeedbackAdminStats = get(
 )
 export const getAdminFeedbackList = get(
   '/feedback/admin/list',
-  enveloped(record<{ items: OperatorListItem[]; total: number }>('items')),
+  enveloped(record<{ items: OperatorListItem[]; total: number }>('items', { items: [] })),
   queryParams<{
     page: number
     size: number

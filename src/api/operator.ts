@@ -119,7 +119,7 @@ export const getTaskExecutionStatus = get(
 )
 export const getExecutionHistory = get(
   '/admin/tasks/execution-history',
-  enveloped(record<ExecutionHistoryPage>('records')),
+  enveloped(record<ExecutionHistoryPage>('records', { records: [] })),
   queryParams<{ page: number; page_size: number; start_date?: string; end_date?: string }>(),
 )
 
@@ -132,7 +132,7 @@ export const getDashboardStats = get(
 /** Newest first. */
 export const getAdminVersions = get(
   '/admin/versions',
-  enveloped(record<{ items: AppVersionRecord[]; total: number }>('items')),
+  enveloped(record<{ items: AppVersionRecord[]; total: number }>('items', { items: [] })),
   queryParams<{ page: number; page_size: number; platform?: VersionPlatform; enabled?: boolean }>(),
 )
 /** The highest published build number of a platform, excluding the version `except`. */

@@ -8,6 +8,7 @@ import {
 } from '@/api/feedback'
 import { getAdminVersions } from '@/api/operator'
 import { openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { currentLocation, openPage, press } from '../../../tests/openPage'
 import {
@@ -22,7 +23,9 @@ import {
 import FeedbackDetail from './feedback-detail/feedback-detail.vue'
 import FeedbackList from './feedback-list/feedback-list.vue'
 import TaskList from './task-list/task-list.vue'
+import TaskStatus from './task-status/task-status.vue'
 import VersionForm from './version-form/version-form.vue'
+import VersionList from './version-list/version-list.vue'
 
 let page: VueWrapper
 
@@ -70,6 +73,17 @@ test('runs a task once, and only reports one that has ended as finished', async 
   openLayers.dialogs[0]!.close({ confirm: true, content: '' })
   await settle(1000)
   expect(shownMessage()).toBe('已提交，结果见任务执行状态')
+})
+
+test.each([
+  ['feedback-list', FeedbackList, '暂无反馈数据'],
+  ['version-list', VersionList, '暂无版本数据'],
+  ['task-status', TaskStatus, '暂无执行记录'],
+])('%s is empty if the service omits its list', async (name, component, text) => {
+  setTransport(async () => Response.json({ code: 0, data: {} }))
+  page = await openPage(`subpages/admin/${name}/${name}`, component)
+  await settle()
+  expect(page.text()).toContain(text)
 })
 
 test('shows all other feedback after some of a long list was handled', async () => {
