@@ -7,6 +7,7 @@ import type {
   DividendPeriod,
 } from '@/api/dividends'
 import { getCurrencySymbol } from '@/utils/currency'
+import { exDateOf } from './dividendEvents'
 
 /** The dividend calendar by month, quarter and year. */
 
@@ -88,4 +89,4 @@ export function compactMoney({ total, display_total }: DividendPeriod, currency:
 }
 
 export const periodRecords = ({ records = [] }: DividendPeriod): DividendEvent[] =>
-  records.toSorted(oldestFirst(({ ex_date }) => ex_date))
+  records.toSorted(oldestFirst(exDateOf))

@@ -35,20 +35,23 @@ export const shareMoney = (
 export const holdingIdOf = (dividend: { asset_id?: string; assetId?: string; id?: string }): string =>
   dividend.asset_id || dividend.assetId || dividend.id || ''
 
+/** The ex-dividend date, which the backend may send in another field or without hyphens. Empty if unknown. */
+export const exDateOf = ({ date, ex_date }: { date?: string; ex_date?: string }): string =>
+  (date || ex_date || '').replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')
+
 /** A unique key. It contains the dividend's id, as an asset can have two on one day. */
 export const dividendKey = ({
-  ex_date,
   sub_holdings: [share],
   ...dividend
 }: Pick<DividendEvent, 'ex_date' | 'sub_holdings'> & { asset_id?: string }) =>
-  [ex_date, holdingIdOf(dividend), share?.dividend_id].join()
+  [exDateOf(dividend), holdingIdOf(dividend), share?.dividend_id].join()
 
 /** A key that all holdings of an asset share. A custom asset has only one holding. */
 export const assetKey = ({ asset_id, system_asset_id }: { asset_id: string; system_asset_id: string }) =>
   system_asset_id || asset_id
 
 /** Announced dividends aren't part of any total, as the units may be sold before the ex-dividend date. */
-export const isAnnounced = ({ ex_date }: DividendEvent) => ex_date > getTodayString()
+export const isAnnounced = (event: DividendEvent) => exDateOf(event) > getTodayString()
 
 /** The number of dividends, with announced ones separately: "共 174 笔，另有 2 笔未除权". */
 export const dividendCount = (all: number, announced: number) =>
@@ -77,6 +80,7 @@ export function recipientCount(parts: readonly { portfolio_name: string }[]): st
 export function dividendEntry(event: DividendEvent, currency: string, share?: DividendShare) {
   return {
     ...event,
+    ex_date: exDateOf(event),
     portfolio_name: portfolioName(share ?? event.sub_holdings[0] ?? {}),
     quantity: share?.quantity ?? event.quantity,
     money: share ? shareMoney(share, currency) : eventMoney(event, currency),
