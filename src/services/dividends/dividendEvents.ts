@@ -1,4 +1,4 @@
-import type { DividendEvent, DividendShare } from '@/api/dividends'
+import type { DividendEvent, DividendShare, RankedDividends } from '@/api/dividends'
 import { readFigure } from '@/api/numbers'
 import type { demoData } from '@/services/home/demoFigures'
 import { getCurrencySymbol } from '@/utils/currency'
@@ -49,6 +49,13 @@ export const dividendKey = ({
 /** A key that all holdings of an asset share. A custom asset has only one holding. */
 export const assetKey = ({ asset_id, system_asset_id }: { asset_id: string; system_asset_id: string }) =>
   system_asset_id || asset_id
+
+const holdingsOf = ({ sub_holdings, ...whole }: { asset_id: string; sub_holdings: { asset_id: string }[] }) =>
+  [whole, ...sub_holdings].map(holdingIdOf).filter(Boolean)
+
+/** Whether the asset paid this dividend. The backend may omit the `system_asset_id` of a dividend. */
+export const isDividendOf = (asset: RankedDividends, event: DividendEvent): boolean =>
+  assetKey(event) === assetKey(asset) || holdingsOf(event).some((id) => holdingsOf(asset).includes(id))
 
 /** Announced dividends aren't part of any total, as the units may be sold before the ex-dividend date. */
 export const isAnnounced = (event: DividendEvent) => exDateOf(event) > getTodayString()
