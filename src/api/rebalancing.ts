@@ -107,5 +107,5 @@ export const getPlanNodeAssets = get(
 )
 export const getPlanTemplates = get(
   '/rebalance/templates',
-  list<PlanTemplate>('templates', [{ targets: {} }]),
+  list<PlanTemplate>('templates', [{ targets: {}, content: {} }]),
 )
