@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DividendPeriod } from '@/api/dividends'
-import { calendarCells, compactMoney, earliestYear } from './dividendCalendar'
+import { calendarCells, compactMoney, earliestYear, periodRecords } from './dividendCalendar'
 
 test('shortens amounts from 10,000 with 万, and adds the symbol of foreign currencies', () => {
   const cell = (total: number, display_total = total) => ({ total, display_total }) as DividendPeriod
@@ -12,4 +12,16 @@ test('shortens amounts from 10,000 with 万, and adds the symbol of foreign curr
   expect(calendarCells({ months: [] }, 'quarter')).toBeUndefined()
   const [first] = calendarCells({ quarters: [{ ...cell(1), quarter: 2 } as DividendPeriod] }, 'quarter')!
   expect([first!.label, first!.note]).toEqual(['Q2', '4-6月'])
+})
+
+test('lists the dividends of a month by date, and their portfolios by amount', () => {
+  const records = [
+    { ex_date: '20260521', sub_holdings: [{ earned: 40 }, { earned: 60 }] },
+    // The service may omit the portfolios.
+    { ex_date: '20260506' },
+  ]
+  const earned = periodRecords({ records } as DividendPeriod).map(({ sub_holdings }) =>
+    sub_holdings.map((share) => share.earned),
+  )
+  expect(earned).toEqual([[], [60, 40]])
 })

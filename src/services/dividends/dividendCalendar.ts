@@ -88,5 +88,9 @@ export function compactMoney({ total, display_total }: DividendPeriod, currency:
   return symbol + (Math.abs(amount) >= 10_000 ? `${(amount / 10_000).toFixed(1)}万` : amount.toFixed(2))
 }
 
+/** The dividends of a period, the oldest first, each with its portfolios, the largest part first. */
 export const periodRecords = ({ records = [] }: DividendPeriod): DividendEvent[] =>
-  records.toSorted(oldestFirst(exDateOf))
+  records.toSorted(oldestFirst(exDateOf)).map(({ sub_holdings = [], ...event }) => ({
+    ...event,
+    sub_holdings: sub_holdings.toSorted((one, other) => other.earned - one.earned),
+  }))
