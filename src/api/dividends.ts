@@ -315,7 +315,7 @@ export const getDividendHistory = get(
 )
 export const getDividendRecords = get(
   '/analysis/dividends/records/:asset_id/list',
-  list<DividendRecord>('items'),
+  list<DividendRecord>('items', []),
 )
 export const createDividendRecord = post(
   '/analysis/dividends/records',

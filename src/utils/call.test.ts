@@ -68,6 +68,7 @@ test.each<[string, () => Promise<unknown>, unknown, unknown]>([
   ],
   ['a record that omits the list that marks it', () => call(getPayments), sealedIn({}), { items: [] }],
   ['a list that is omitted below its name', () => call(getPlans), {}, []],
+  ['nothing in place of an empty list', () => call(getPlans), null, []],
   ['a list', () => call(getFunds), [fund], [fund]],
   ['an empty list in an envelope', () => call(getFunds), sealedIn([]), []],
   ['a list below its name', () => call(getCharts), sealedIn({ list: [fund] }), [fund]],

@@ -165,11 +165,14 @@ export function matchResponse({ kind, member }: ResponseShape, body: unknown): u
   return isError || (typeof body.code === 'number' && 'data' in body) ? undefined : body
 }
 
-/** Returns the data of a response that omits even its member, e.g. a list that is empty, if that has a default. */
+/**
+ * Returns the data of a response that omits even its member, e.g. a list that is empty, if that has a default. An
+ * empty list may also be null.
+ */
 function matchWithoutMember({ kind, member, defaults }: ResponseShape, body: unknown): unknown {
-  if (!member || !isObject(defaults) || !isObject(body) || Array.isArray(body)) return undefined
-  if (kind === 'list') return []
-  return member in defaults ? body : undefined
+  if (!member || !isObject(defaults) || Array.isArray(body)) return undefined
+  if (kind === 'list') return body === null || isObject(body) ? [] : undefined
+  return isObject(body) && member in defaults ? body : undefined
 }
 
 interface FailedCall {
