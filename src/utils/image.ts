@@ -72,9 +72,15 @@ interface ChosenImages {
   left: number
 }
 
+interface ChoiceOptions {
+  /** Also lets the user take a photo. */
+  camera?: boolean
+  onChosen?: () => void
+}
+
 /** Lets the user choose pictures from the album. If one is unsuitable, the whole choice is rejected. */
-export async function chooseAlbumImages(count = 1, onChosen?: () => void): Promise<ChosenImages> {
-  const chosen = await phoneHost().choosePictures({ count, onChosen })
+export async function chooseAlbumImages(count = 1, options: ChoiceOptions = {}): Promise<ChosenImages> {
+  const chosen = await phoneHost().choosePictures({ count, ...options })
   const files = chosen.slice(0, count)
   const rest = chosen.slice(count)
   for (const { path } of rest) deleteFile(path)
@@ -243,14 +249,14 @@ export async function uploadVisionImage(
  */
 export async function pickAndUploadVisionImages(
   count = 3,
-  { onChosen, ...options }: VisionOptions & { onChosen?: () => void } = {},
+  { scene, ...options }: VisionOptions & ChoiceOptions = {},
 ) {
-  const { tempFilePaths, left } = await chooseAlbumImages(count, onChosen)
+  const { tempFilePaths, left } = await chooseAlbumImages(count, options)
   const images: { path: string; key: string }[] = []
   const reasons: string[] = []
   for (const picked of tempFilePaths) {
     try {
-      const { path, key } = await uploadVisionImage(picked, options)
+      const { path, key } = await uploadVisionImage(picked, { scene })
       images.push({ path, key })
     } catch (failure) {
       reasons.push(reasonOf(failure, '图片处理失败'))

@@ -136,7 +136,7 @@ test('reads two policies from a picture, and imports them once after corrections
       const choose = () =>
         Promise.all([
           page.waitForEvent('filechooser'),
-          page.getByRole('button', { name: /选择截图/ }).click(),
+          page.getByRole('button', { name: /选择图片/ }).click(),
         ])
       // The file picker is cancelled, which older phones don't report.
       await choose()

@@ -29,7 +29,7 @@ export function useScreenshots() {
       const onChosen = () => void flights.add(flight)
       const { tempFilePaths, left: omitted } = await chooseAlbumImages(
         maxScreenshots - pictures.value.length,
-        onChosen,
+        { onChosen },
       )
       for (const path of tempFilePaths) if (hasRoom.value) upload(pictures.value.push({ path }) - 1)
       if (omitted) showInfo(`超出 ${maxScreenshots} 张未添加`)

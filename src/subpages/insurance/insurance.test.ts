@@ -35,6 +35,7 @@ import {
 import Detail from './detail/detail.vue'
 import Edit from './edit/edit.vue'
 import List from './list/list.vue'
+import Ocr from './ocr/ocr.vue'
 
 let page: VueWrapper
 const host = phoneHost()
@@ -304,6 +305,14 @@ test('uploads the files of a new policy after saving it, and names one that fail
   const id = network.requests.find((path) => path.endsWith('/attachments'))!.split('/')[3]!
   expect(await call(getPolicyAttachments, { id })).toMatchObject([{ file_name: 'policy.pdf' }])
   expect(currentLocation().path).not.toBe('subpages/insurance/edit')
+})
+
+test('offers the camera for policies on paper', async () => {
+  const choosePictures = vi.fn(async () => [])
+  installPhoneHost({ ...host, choosePictures })
+  page = await openPage('subpages/insurance/ocr', Ocr)
+  await press('选择图片')
+  expect(choosePictures).toHaveBeenCalledWith(expect.objectContaining({ count: 3, camera: true }))
 })
 
 test('masks amounts and names in the questions before deleting them', async () => {
