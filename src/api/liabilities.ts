@@ -48,7 +48,8 @@ export interface LiabilityTransaction {
   /** For a repayment, the amount including interest; for a correction, the change. */
   amount: number
   interest_amount?: number | null
-  original_currency: string
+  /** If missing, the debt's. */
+  original_currency?: string
   outstanding_after: number
   txn_date: string
   create_time: string
@@ -164,7 +165,8 @@ export interface BalanceSheet {
   liability_display_currency: string
 }
 
-export const getLiabilities = get('/liabilities/', list<Liability>())
+const liabilityDefaults = { original_currency: 'CNY' }
+export const getLiabilities = get('/liabilities/', list<Liability>(undefined, [liabilityDefaults]))
 export const getLiabilitySummary = get(
   '/liabilities/summary',
   record<LiabilitySummary>('used_liability', {
@@ -175,7 +177,7 @@ export const getLiabilitySummary = get(
     top_items: [],
   }),
 )
-export const getLiability = get('/liabilities/:id', record<Liability>('id'))
+export const getLiability = get('/liabilities/:id', record<Liability>('id', liabilityDefaults))
 export const createLiability = post('/liabilities/', createdId, jsonBody<NewLiability>())
 export const updateLiability = patch('/liabilities/:id', noContent, jsonBody<LiabilityPayload>())
 export const deleteLiability = remove('/liabilities/:id', noContent)

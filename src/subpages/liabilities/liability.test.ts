@@ -1,9 +1,22 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createLiability, getLiability, getLiabilityTransactions } from '@/api/liabilities'
+import {
+  createLiability,
+  getLiability,
+  getLiabilityTransactions,
+  type LiabilityTransaction,
+} from '@/api/liabilities'
+import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
-import { closeApp, loseResponse, openApp, replaceLostEntry, settle } from '../../../tests/signedInApp'
+import {
+  closeApp,
+  loseResponse,
+  openApp,
+  replaceLostEntry,
+  respond,
+  settle,
+} from '../../../tests/signedInApp'
 import Detail from './detail/detail.vue'
 
 let page: VueWrapper
@@ -20,14 +33,14 @@ const type = (label: string, text: string) => {
   input.dispatchEvent(new Event('input'))
 }
 
-async function openDebt() {
+async function openDebt(original_currency = 'CNY') {
   const { id } = await call(createLiability, {
     body: {
       name: '车贷',
       liability_type: 'car_loan',
       principal: '1000',
       start_date: '2026-01-01',
-      original_currency: 'CNY',
+      original_currency,
       exchange_rate: 1,
       repayment_day: null,
       advance_days: -1,
@@ -77,4 +90,15 @@ test('a corrected principal can be undone in the history', async () => {
   await settle(2000)
   expect(await call(getLiability, { id })).toMatchObject({ principal: 1000, outstanding_amount: 1000 })
   expect(await call(getLiabilityTransactions, { id })).toMatchObject([{ txn_type: 'init' }])
+})
+
+test("shows transactions in the debt's currency if the service omits theirs", async () => {
+  setTransport(async (request) => {
+    const response = await respond(request)
+    if (!request.url.endsWith('/transactions')) return response
+    const transactions = (await response.json()) as LiabilityTransaction[]
+    return Response.json(transactions.map((each) => ({ ...each, original_currency: undefined })))
+  })
+  await openDebt('USD')
+  expect(page.text()).toContain('剩余 $1,000.00')
 })
