@@ -98,7 +98,7 @@ export interface InsurancePolicy extends Omit<PolicyPayload, 'subject_ids'> {
   remaining_amount: number | null
   remaining_periods: number | null
   is_paid_off: boolean
-  /** The cover has ended, or the policy was surrendered. */
+  /** The cover has ended. The hosted service may not set this for surrendered policies. */
   is_expired: boolean
   is_soon_expiring: boolean
   days_to_expiry: number | null

@@ -121,6 +121,7 @@ export function remainingText(policy: InsurancePolicy): string {
 }
 
 export const isSurrendered = ({ status }: Pick<InsurancePolicy, 'status'>) => status === 'surrendered'
+export const isOver = (policy: InsurancePolicy) => isSurrendered(policy) || policy.is_expired
 
 const nearDays = 30
 const isNear = (days: Known<number>): days is number => typeof days === 'number' && days <= nearDays

@@ -9,12 +9,15 @@ import {
   getInsuranceSubjects,
   getPolicyAttachments,
   getPolicyCashFlows,
+  surrenderInsurancePolicy,
   updateInsurancePolicy,
+  type InsurancePolicy,
   type PolicyPayload,
 } from '@/api/insurance'
 import { openLayers } from '@/platform/dialogs'
 import { storeFile } from '@/platform/files'
 import { installPhoneHost, phoneHost } from '@/platform/host'
+import { setTransport } from '@/platform/http'
 import { uploadPolicyAttachment } from '@/services/insurance/attachments'
 import { draftsToImport, recognizedPolicy } from '@/services/insurance/recognition'
 import { useUserStore } from '@/stores/user'
@@ -30,6 +33,7 @@ import {
   network,
   openApp,
   replaceLostEntry,
+  respond,
   settle,
 } from '../../../tests/signedInApp'
 import Detail from './detail/detail.vue'
@@ -305,6 +309,21 @@ test('uploads the files of a new policy after saving it, and names one that fail
   const id = network.requests.find((path) => path.endsWith('/attachments'))!.split('/')[3]!
   expect(await call(getPolicyAttachments, { id })).toMatchObject([{ file_name: 'policy.pdf' }])
   expect(currentLocation().path).not.toBe('subpages/insurance/edit')
+})
+
+test('a surrendered policy offers no changes of its plan, also if its cover would still last', async () => {
+  const id = await createPolicy({ category: 'savings', cash_value: 900 })
+  await call(surrenderInsurancePolicy, { id })
+  setTransport(async (request) => {
+    const response = await respond(request)
+    if (!request.url.endsWith(`/policies/${id}`)) return response
+    return Response.json({ ...((await response.json()) as InsurancePolicy), is_expired: false })
+  })
+  page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
+  await settle(2000)
+  expect(page.text()).toContain('已退保，不再提醒缴费')
+  expect(page.text()).not.toContain('调整 ›')
+  expect(page.get('[role=switch]').attributes()).toHaveProperty('disabled')
 })
 
 test('offers the camera for policies on paper', async () => {
