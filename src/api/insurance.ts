@@ -128,7 +128,7 @@ export interface PolicyDueItem {
   due_kind: 'coverage' | 'payment'
   due_date: string
   days_left: number
-  /** In CNY. */
+  /** The premium, in CNY. At an end of cover, nothing is due. */
   amount: number
 }
 

@@ -1,4 +1,4 @@
-import type { VueWrapper } from '@vue/test-utils'
+import { mount, type VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   createInsurancePolicy,
@@ -38,6 +38,7 @@ import {
 } from '../../../tests/signedInApp'
 import Detail from './detail/detail.vue'
 import Edit from './edit/edit.vue'
+import DuePayments from './list/due-payments.vue'
 import List from './list/list.vue'
 import Ocr from './ocr/ocr.vue'
 
@@ -324,6 +325,13 @@ test('a surrendered policy offers no changes of its plan, also if its cover woul
   expect(page.text()).toContain('已退保，不再提醒缴费')
   expect(page.text()).not.toContain('调整 ›')
   expect(page.get('[role=switch]').attributes()).toHaveProperty('disabled')
+})
+
+test('an end of cover is no payment, even if the service names the premium', () => {
+  const due = { policy_id: '1', policy_name: '医疗险', due_date: '2026-12-30', days_left: 7, amount: 500 }
+  const items = (['coverage', 'payment'] as const).map((due_kind) => ({ ...due, due_kind }))
+  page = mount(DuePayments, { props: { items, total: 500 } })
+  expect(page.findAll('.entry-row').map((row) => row.text().includes('¥500.00'))).toEqual([false, true])
 })
 
 test('offers the camera for policies on paper', async () => {
