@@ -73,6 +73,7 @@ test.each<[string, () => Promise<unknown>, unknown, unknown]>([
   ['an empty list in an envelope', () => call(getFunds), sealedIn([]), []],
   ['a list below its name', () => call(getCharts), sealedIn({ list: [fund] }), [fund]],
   ['nothing, where that is an answer', () => call(getEntry), sealedIn(null), null],
+  ['nothing in an envelope without a code', () => call(getEntry), { data: null }, null],
   ['a sealed list', () => call(getTasks), sealedIn([fund]), [fund]],
   ['a seal around nothing', () => call(getTasks), { code: 0 }, null],
   [

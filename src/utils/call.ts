@@ -131,7 +131,7 @@ function unwrapResponse(mark: ResponseShape, body: unknown, isWrite: boolean, se
     matchResponse(mark, other) ??
     (isRefused ? undefined : matchWithoutMember(mark, envelope?.data ?? body))
   if (matched !== undefined) return withDefaults(matched, mark.defaults)
-  if (!isRefused && mark.optional && isEmpty(content)) return null
+  if (!isRefused && mark.optional && isEmpty(envelope ? envelope.data : content)) return null
   // The write succeeded, only its response is unexpected. An error would make the user save the entry again.
   if (!isRefused && isWrite) return mark.kind && content
   throw failed(refusal, sent)
