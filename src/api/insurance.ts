@@ -229,7 +229,7 @@ export const recognizeInsurancePolicies = post(
   jsonBody<{ image_keys: string[] }>(),
 )
 
-export const getPolicyCashFlows = get('/insurance/policies/:id/cash-flows', list<PolicyCashFlow>())
+export const getPolicyCashFlows = get('/insurance/policies/:id/cash-flows', list<PolicyCashFlow>('data', []))
 export const createPolicyCashFlow = post(
   '/insurance/policies/:id/cash-flows',
   policyRecord,
@@ -242,14 +242,17 @@ export const createPolicyCashFlowsBatch = post(
 )
 export const deletePolicyCashFlow = remove('/insurance/cash-flows/:id', noContent)
 
-export const getPolicyAttachments = get('/insurance/policies/:id/attachments', list<PolicyAttachment>())
+export const getPolicyAttachments = get(
+  '/insurance/policies/:id/attachments',
+  list<PolicyAttachment>('data', []),
+)
 export const deletePolicyAttachment = remove('/insurance/attachments/:id', noContent)
 export const getPolicyAttachmentDownload = get(
   '/insurance/attachments/:id/download',
   record<{ url: string }>('url'),
 )
 
-export const getInsuranceSubjects = get('/insurance/subjects', list<InsuranceSubject>())
+export const getInsuranceSubjects = get('/insurance/subjects', list<InsuranceSubject>('data', []))
 export const createInsuranceSubject = post(
   '/insurance/subjects',
   record<InsuranceSubject>('id'),

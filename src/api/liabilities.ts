@@ -166,7 +166,7 @@ export interface BalanceSheet {
 }
 
 const liabilityDefaults = { original_currency: 'CNY' }
-export const getLiabilities = get('/liabilities/', list<Liability>(undefined, [liabilityDefaults]))
+export const getLiabilities = get('/liabilities/', list<Liability>('data', [liabilityDefaults]))
 export const getLiabilitySummary = get(
   '/liabilities/summary',
   record<LiabilitySummary>('used_liability', {
@@ -184,7 +184,10 @@ export const deleteLiability = remove('/liabilities/:id', noContent)
 export const closeLiability = post('/liabilities/:id/close', noContent, jsonBody<object>())
 export const adjustLiability = post('/liabilities/:id/adjust', createdId, jsonBody<AdjustPayload>())
 
-export const getLiabilityTransactions = get('/liabilities/:id/transactions', list<LiabilityTransaction>())
+export const getLiabilityTransactions = get(
+  '/liabilities/:id/transactions',
+  list<LiabilityTransaction>('data', []),
+)
 export const createLiabilityTransaction = post(
   '/liabilities/:id/transactions',
   createdId,

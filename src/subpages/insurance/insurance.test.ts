@@ -334,6 +334,17 @@ test('an end of cover is no payment, even if the service names the premium', () 
   expect(page.findAll('.entry-row').map((row) => row.text().includes('¥500.00'))).toEqual([false, true])
 })
 
+test('shows a policy without payments and files, also if the service omits their lists', async () => {
+  const id = await createPolicy()
+  setTransport(async (request) =>
+    /(cash-flows|attachments)$/.test(request.url) ? Response.json({}) : respond(request),
+  )
+  page = await openPage(`subpages/insurance/detail?id=${id}`, Detail)
+  await settle(2000)
+  expect(page.text()).toContain('暂无附件')
+  expect(page.text()).toContain('暂无缴费记录')
+})
+
 test('offers the camera for policies on paper', async () => {
   const choosePictures = vi.fn(async () => [])
   installPhoneHost({ ...host, choosePictures })

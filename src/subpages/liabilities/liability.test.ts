@@ -18,6 +18,7 @@ import {
   settle,
 } from '../../../tests/signedInApp'
 import Detail from './detail/detail.vue'
+import Manage from './manage/manage.vue'
 
 let page: VueWrapper
 
@@ -101,4 +102,11 @@ test("shows transactions in the debt's currency if the service omits theirs", as
   })
   await openDebt('USD')
   expect(page.text()).toContain('剩余 $1,000.00')
+})
+
+test('says that there are no debts also if the service omits their list', async () => {
+  setTransport(async () => Response.json({}))
+  page = await openPage('subpages/liability/manage/manage', Manage)
+  await settle(2000)
+  expect(page.text()).toContain('暂无负债，点击添加负债开始')
 })
