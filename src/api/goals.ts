@@ -103,7 +103,7 @@ export const sortGoals = put(
 )
 export const getGoalConflicts = get(
   '/goal-accounts/conflicts',
-  list<GoalConflict>(),
+  list<GoalConflict>(undefined, [{ other_goals: [] }]),
   queryParams<{ target_type: 'asset'; target_ids: string; goal_id?: string }>(),
 )
 const noReturns = {

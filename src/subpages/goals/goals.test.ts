@@ -99,6 +99,19 @@ test('after a lost response, assets that are chosen back are saved as shown', as
   expect(await members()).toEqual(['存折', '金条'])
 })
 
+test("doesn't ask about assets for which the service names no other goals", async () => {
+  const answered = Object.entries(assets).map(([target_name, target_id]) => ({ target_id, target_name }))
+  setTransport(async (request) =>
+    request.url.includes('/conflicts?') ? Response.json(answered) : respond(request),
+  )
+  page = await openPage(`subpages/goal-account/select-assets?goalId=${id}`, SelectAssets)
+  await settle(1000)
+  await press('邮票')
+  await press('完成')
+  await settle(3000)
+  expect(await members()).toEqual(['邮票'])
+})
+
 test('renaming a goal keeps the target that another device has set', async () => {
   page = await openPage(`subpages/goal-account/edit?id=${id}`, Edit)
   await settle(1000)
