@@ -331,8 +331,14 @@ export const setDividendPreferences = post(
   noContent,
   jsonBody<DividendPreferenceBatch>(),
 )
-export const getPrincipalChanges = get('/assets/:id/principal-changes', record<PrincipalChanges>('items'))
-export const getInterestDetail = get('/assets/:id/interest-detail', record<InterestDetail>('months'))
+export const getPrincipalChanges = get(
+  '/assets/:id/principal-changes',
+  record<PrincipalChanges>('items', { total: 0, items: [] }),
+)
+export const getInterestDetail = get(
+  '/assets/:id/interest-detail',
+  record<InterestDetail>('total', { months: [{ items: [] }] }),
+)
 export const alignAsset = post('/assets/:id/align', createdId, jsonBody<AlignPayload>())
 export const getMoveTargets = get('/assets/:id/move-targets', list<MoveTarget>())
 export const moveAsset = post('/assets/:id/move', noContent, jsonBody<{ target_portfolio_id: string }>())

@@ -172,7 +172,10 @@ export const getCashEntries = get(
   queryParams<{ ids: string }>(),
 )
 export const getCashEntry = get('/cash/entries/by-transaction/:id', nullable(record<CashEntry>('id')))
-export const getCashLink = get('/cash/assets/:id/link', record<AssetCashLink>('mode'))
+export const getCashLink = get(
+  '/cash/assets/:id/link',
+  record<AssetCashLink>('mode', { mode: 'inherit', linked_asset_name: '' }),
+)
 export const setCashLink = put(
   '/cash/assets/:id/link',
   noContent,

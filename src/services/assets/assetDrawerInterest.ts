@@ -65,7 +65,7 @@ const changeLabels: Record<string, string> = {
 const shownChanges = 5
 
 export function principalRows(item: Asset, principal?: PrincipalChanges): DrawerRow[] {
-  if (!earnsInterest(item) || !principal?.items?.length) return []
+  if (!earnsInterest(item) || !principal?.items.length) return []
   const symbol = getCurrencySymbol(getAssetDisplayCurrency(item))
   return [
     {

@@ -115,6 +115,17 @@ test("says that a link couldn't be loaded, and retries on a tap", async () => {
   expect(link.text.value).toBe('未关联')
 })
 
+test('follows the global setting if the response names no mode', async () => {
+  setTransport(async ({ url }) => {
+    if (url.endsWith('/link')) return Response.json({ global_active: true, global_link_mode: 'auto' })
+    return Response.json(url.includes('/cash/') ? [] : record(idOf(url)))
+  })
+  const { opened, link } = startLink()
+  opened.value = record('a')
+  await flushPromises()
+  expect(link.text.value).toBe('现金账户（自动）')
+})
+
 test('offers the cash account of a currency before it exists', async () => {
   setTransport(async ({ url }) => {
     if (url.endsWith('/link')) return Response.json({ mode: 'inherit' })
