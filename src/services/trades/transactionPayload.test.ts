@@ -112,6 +112,11 @@ const cases: [what: string, form: Partial<TransactionForm>, expected: Partial<Tr
     { client_supports_cash: true, cash_account_id: 'c1', linked_asset_id: undefined },
   ],
   [
+    "a cash account that doesn't exist yet has no id",
+    { type: 'buy', source: { kind: 'cash', id: '' } },
+    { client_supports_cash: true, cash_account_id: undefined },
+  ],
+  [
     'without a source no cash moves',
     { type: 'buy' },
     { client_supports_cash: false, cash_account_id: undefined },

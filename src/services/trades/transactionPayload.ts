@@ -71,10 +71,15 @@ function prices(price: TypedValue, rate: number): Pick<TransactionPayload, 'orig
   return own > 0 ? { original_price: own, price: own * rate } : { original_price: null, price: null }
 }
 
-const funding = ({ source = noSource }: TransactionForm): Partial<TransactionPayload> => ({
-  client_supports_cash: source.kind === 'cash',
-  ...sourceIds(source),
-})
+function funding({ source = noSource }: TransactionForm): Partial<TransactionPayload> {
+  const { cash_account_id, ...ids } = sourceIds(source)
+  return {
+    client_supports_cash: source.kind === 'cash',
+    ...ids,
+    // In the preview, a cash account that doesn't exist yet has no id.
+    cash_account_id: cash_account_id || undefined,
+  }
+}
 
 /** Priced in HKD and paid in CNY, so the exchange rate is calculated from the trade. */
 function hkConnectTrade(form: TransactionForm) {
