@@ -224,6 +224,18 @@ describe('the tooltip', () => {
     await waitFor(800)
     expect(actions().some(([type]) => type === 'hideTip')).toBe(true)
   })
+
+  test('of a ring disappears if the user taps it right after the long press', async () => {
+    const { view, actions } = await start('ring')
+    canvas.itemAt.mockReturnValue({ seriesIndex: 0, dataIndex: 2 })
+    for (const duration of [400, 50]) {
+      await view.trigger('touchstart', touch(50, 60))
+      await waitFor(duration)
+      await view.trigger('touchend', { touches: [], changedTouches: [] })
+    }
+    await waitFor(800)
+    expect(actions().some(([type]) => type === 'hideTip')).toBe(true)
+  })
 })
 
 test.each([

@@ -59,6 +59,8 @@ export function useTouchTooltip(settings: Settings) {
   function onTouchStart(event: TouchEvent) {
     if (!enabled()) return
     const point = pointOf(event)
+    // The tooltip of the previous long press may still be open.
+    if (hideTimer) hideNow()
     stopTimers()
     lastItem = undefined
     start = point
