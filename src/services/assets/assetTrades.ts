@@ -6,6 +6,7 @@ import type { RecurringPlan } from '@/api/plans'
 import { frequencyLabels } from '@/api/planSchedule'
 import type { Transaction } from '@/api/trades'
 import { planStatusLabel } from '@/services/plans/plans'
+import { dayOfTrade, type DatedTrade } from '@/services/trades/recordDates'
 import { tradeAmountIn } from '@/services/trades/tradeMoney'
 import { isBaselineType, isCashDividend } from '@/services/trades/tradeRow'
 import { dividendLabel, getTransactionTypeLabel } from '@/services/trades/transactionLabels'
@@ -17,10 +18,7 @@ import { getAssetUnit } from './holdingUnits'
 
 /** The texts for transactions and plans on an asset's page. */
 
-/** `as_of_date` is the date of the trade. If it is missing, `date` is used. */
-export type Trade = Transaction & { as_of_date?: string | null }
-
-export const dayOfTrade = ({ as_of_date, date }: Trade): string => (as_of_date || date || '').slice(0, 10)
+export type Trade = Transaction & DatedTrade
 export const isReinvested = ({ type, sub_type }: Trade) => type === 'dividend' && sub_type === 'reinvest'
 export const isTrade = ({ type }: Trade) => type === 'buy' || type === 'sell'
 /** Whether the entry is the baseline with which the holding was added. */

@@ -1,7 +1,8 @@
 import { readFigure } from '@/api/numbers'
+import { dayOfTrade } from '@/services/trades/recordDates'
 import { isBaselineType, isCashDividend } from '@/services/trades/tradeRow'
 import { storage } from '@/utils/storage'
-import { amountOfTrade, dayOfTrade, isReinvested, isTrade, type Trade } from './assetTrades'
+import { amountOfTrade, isReinvested, isTrade, type Trade } from './assetTrades'
 
 /** The markers for transactions in an asset's charts, at most one per day. */
 

@@ -7,6 +7,15 @@ import { dateKindOf } from './transactionLabels'
 /** The weekday of a date, e.g. "周五"; empty if it is invalid. */
 export const weekdayOf = (date: string): string => weekdayNames[weekday(toDay(date))] ?? ''
 
+/** `as_of_date` is the date of the trade. If it is missing, `date` is used. */
+export interface DatedTrade {
+  date?: string
+  as_of_date?: string | null
+}
+
+export const dayOfTrade = ({ as_of_date, date }: DatedTrade): string =>
+  (as_of_date || date || '').slice(0, 10)
+
 /** The latest dates with a net asset value, preceded by today if it isn't among them. */
 export function navDateChips(recent: string[], today: string): { date: string; label: string }[] {
   const chips = recent.map((date) => ({ date, label: monthDayOf(date) }))

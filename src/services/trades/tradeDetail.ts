@@ -5,7 +5,7 @@ import { getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { formatQuantity, getAssetUnit } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
 import { formatAmount, formatDateTime, formatMoney, parseServerDate } from '@/utils/format'
-import { weekdayOf } from './recordDates'
+import { dayOfTrade, weekdayOf } from './recordDates'
 import { grossAmountIn, moneyText, tradeAmount, tradeFee, unitPrice, type TradeMoney } from './tradeMoney'
 import { isBaselineType, remarkOf } from './tradeRow'
 import { dateKindOf, dividendLabel, getTransactionTypeLabel } from './transactionLabels'
@@ -36,7 +36,7 @@ const quantityText = ({ quantity, asset_info: { type, unit } }: TransactionDetai
 
 function dateRow(entry: TransactionDetail): DetailRow {
   const kind = /（(.+)）/.exec(dateKindOf(entry.asset_info, entry.type).label)?.[1] ?? '日期'
-  const day = (entry.as_of_date || entry.date).slice(0, 10)
+  const day = dayOfTrade(entry)
   return { label: `归属日 · ${kind}`, text: `${weekdayOf(day)} ${day}`.trim() }
 }
 

@@ -85,6 +85,8 @@ test('the form starts with the stored values', () => {
     kept: { quantity: '100.0000', amount: '615.00' },
   })
   expect(storedTrade(own, true)).toMatchObject({ leading: 'amount', size: '615.00' })
+  // An order placed after 15:00 is executed at the price of the next trading day.
+  expect(storedTrade({ ...own, as_of_date: '2026-03-03' }).date).toBe('2026-03-03')
 })
 
 test('compares a sale with the quantity without it', () => {

@@ -4,6 +4,7 @@ import type { Transaction, TransactionDetail, TransactionPayload } from '@/api/t
 import { formatAmount } from '@/utils/format'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { receivedProblem } from './dividend'
+import { dayOfTrade, type DatedTrade } from './recordDates'
 import { figureText, noteDifference, type ContractNote, type TypedTrade } from './trade'
 import { tradeAmount, tradeFee, unitPrice } from './tradeMoney'
 import { getOriginalFee } from './transactionLabels'
@@ -39,8 +40,8 @@ function exactText(value: number | null | undefined, decimals: number): string {
 }
 
 /** The initial form for a stored trade. */
-export function storedTrade(entry: Transaction, isCustom = false): Partial<TypedTrade> {
-  const date = entry.date.slice(0, 10)
+export function storedTrade(entry: Transaction & DatedTrade, isCustom = false): Partial<TypedTrade> {
+  const date = dayOfTrade(entry)
   const price = unitPrice(entry)
   const shown = tradeAmount(entry).value
   const amount = entry.is_hk_connect ? shown : Number(entry.original_amount) || shown
