@@ -1,3 +1,4 @@
+import type { Asset } from '@/api/assets'
 import { round } from '@/api/numbers'
 import type { Transaction } from '@/api/trades'
 import { getOriginalCurrency, isCnySettled } from '@/services/assets/holdingMoney'
@@ -12,6 +13,10 @@ export interface TradeMoney {
 type Figure = number | string | null | undefined
 const isGiven = (figure: Figure) => figure !== null && figure !== undefined
 const valueOf = (figure: Figure) => Number(figure) || 0
+
+/** Marks all trades of a Hong Kong Connect holding as paid in CNY: the service may only mark the holding. */
+export const withSettlement = (entries: Transaction[] = [], asset?: Pick<Asset, 'is_hk_connect'>) =>
+  asset?.is_hk_connect ? entries.map((entry) => ({ ...entry, is_hk_connect: true })) : entries
 
 /** The amount of a trade in the currency in which it was paid. An `original_amount` of 0 counts as missing. */
 export function tradeAmount(entry: Partial<Transaction>): TradeMoney {

@@ -39,10 +39,10 @@ const settle = async () => {
   }
 }
 
-/** Creates a fund of 10 units. */
-async function createFund() {
+/** Creates a holding of 10 units; by default a fund. */
+async function createHolding(code = '980101', change: object = {}) {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '养老' } })
-  const [instrument] = await call(searchInstruments, { keyword: '980101' })
+  const [instrument] = await call(searchInstruments, { keyword: code })
   const { id: system_asset_id, name, type } = instrument!
   const first = { first_tx_date: '2026-02-02', first_tx_price: 1.5, first_tx_quantity: 10, first_tx_fee: 0 }
   return call(createAsset, {
@@ -51,16 +51,17 @@ async function createFund() {
       system_asset_id,
       name,
       type,
-      code: '980101',
+      code,
       is_custom: false,
       add_mode: 'transaction',
       ...first,
+      ...change,
     } as never,
   })
 }
 
 test('after an interrupted deletion says what is left, and continues from there', async () => {
-  const { id } = await createFund()
+  const { id } = await createHolding()
   const items = Array.from({ length: 249 }, (_, day) => ({
     direction: 'buy' as const,
     amount: 15,
@@ -118,7 +119,7 @@ async function sendElsewhere(method: string, path: string, body?: object): Promi
 }
 
 test('opens an order that the cached list lacks, and removes one that no longer exists', async () => {
-  const { id: asset_id, portfolio_id } = await createFund()
+  const { id: asset_id, portfolio_id } = await createHolding()
   const address = `subpages/transaction/list/list?assetId=${asset_id}`
   page = await openPage(address, List)
   await settle()
@@ -135,4 +136,20 @@ test('opens an order that the cached list lacks, and removes one that no longer 
   await settle()
   expect(openLayers.toast?.title).toBe('这笔待补全交易已不存在')
   expect(page.text()).not.toContain('等净值')
+})
+
+test('shows Hong Kong Connect trades in CNY although the service only marks their holding', async () => {
+  const { id } = await createHolding('09826', { is_hk_connect: true })
+  setTransport(async (request) => {
+    const response = await backend.respond(request)
+    if (!request.url.includes('/transactions/?')) return response
+    const entries = (await response.json()) as object[]
+    return Response.json(
+      entries.map((entry) => ({ ...entry, is_hk_connect: undefined, settlement_currency: null })),
+    )
+  })
+  page = await openPage(`subpages/transaction/list/list?assetId=${id}`, List)
+  await settle()
+  expect(page.get('.transaction-row .money').text()).toBe('¥13.30')
+  expect(page.get('.totals').text()).toContain('累计买入 1 笔¥13.30')
 })
