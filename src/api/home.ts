@@ -178,7 +178,15 @@ export interface ConfigurationSummary {
   has_penetrated: boolean
 }
 
-export const getHomeStats = get('/assets/home-stats', record<HomeStats>('totalAssets'))
+export const getHomeStats = get(
+  '/assets/home-stats',
+  record<HomeStats>('totalAssets', {
+    totalAssets: 0,
+    currencySummaries: [],
+    distribution: [],
+    topAssets: [],
+  }),
+)
 export const getHomeTrend = get(
   '/assets/trend',
   record<HomeTrendResponse>(),

@@ -131,6 +131,15 @@ function respondWith(responses: Record<string, unknown>) {
   return requests
 }
 
+test.each([
+  ['the demo', "a new user's figures", {}, '当前为演示模式'],
+  ['the total', 'empty lists', { totalAssets: 500, currencySummaries: null }, '¥500.00'],
+])('shows %s if the service leaves out %s', async (_, __, stats, shown) => {
+  await signIn()
+  respondWith({ '/assets/home-stats': stats })
+  expect((await open()).textContent).toContain(shown)
+})
+
 const homeResponses = (total: number, more = {}) => ({
   '/assets/home-stats': { totalAssets: total, displayCurrency: 'CNY', ...more },
   '/assets/trend': {
