@@ -177,7 +177,7 @@ export const getMarketPrices = postQuery(
 )
 export const getInstrumentDates = get(
   '/assets/system-asset/recent-net-value-dates',
-  record<RecentNavDates>('dates'),
+  record<RecentNavDates>('dates', { dates: [] }),
   queryParams<InstrumentParams & { count?: number }>(),
 )
 export const getInstrumentPrice = get(

@@ -120,7 +120,11 @@ export interface TagFilterResponse {
   display_currency: string
 }
 
-export const getTagTypes = get('/tags/types', list<TagType>('result'), queryParams<{ scope?: string }>())
+export const getTagTypes = get(
+  '/tags/types',
+  list<TagType>('result', [{ values: [] }]),
+  queryParams<{ scope?: string }>(),
+)
 export const createTagType = post('/tags/types', record<TagType>('id'), jsonBody<TagTypePayload>())
 export const reorderTagTypes = post('/tags/types/reorder', noContent, jsonBody<{ order_list: Order }>())
 export const reorderTagValues = post(
@@ -136,9 +140,12 @@ export const saveTagValues = post(
   jsonBody<{ values: SentTagValue[] }>(),
 )
 export const tagMany = put('/tags/relations/batch', noContent, jsonBody<TagBatch>())
-export const getTagFilterOptions = get('/assets/tag-filter/options', record<TagFilterOptions>('tag_types'))
+export const getTagFilterOptions = get(
+  '/assets/tag-filter/options',
+  record<TagFilterOptions>('tag_types', { tag_types: [{ tags: [] }] }),
+)
 export const filterByTags = postQuery(
   '/assets/tag-filter/search',
-  record<TagFilterResponse>('items'),
+  record<TagFilterResponse>('items', { items: [], total: 0 }),
   jsonBody<TagFilterParams>(),
 )

@@ -79,6 +79,11 @@ test('reports a failed search and retries it', async () => {
   await press('重新加载')
   await settle()
   expect(pageText()).toContain('存款')
+
+  // The service may leave out an empty list.
+  setTransport(async () => Response.json({}))
+  await type('没有')
+  expect(pageText()).toContain('未找到「没有」')
 })
 
 const isForTagTypes = ({ url }: Request) => url.endsWith('/tag-filter/options')
