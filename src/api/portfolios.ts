@@ -165,7 +165,11 @@ export type Order = { id: string; order: number }[]
 
 export const getPortfolios = get('/portfolios/', list<Portfolio>('items'))
 export const createPortfolio = post('/portfolios/', record<Portfolio>('id'), jsonBody<PortfolioPayload>())
-export const refreshAllPrices = post('/portfolios/refresh-all', record<PriceRefreshSummary>('success'))
+export const refreshAllPrices = post(
+  '/portfolios/refresh-all',
+  record<PriceRefreshSummary>('success'),
+  jsonBody<Record<string, never>>(),
+)
 export const reorderPortfolios = post('/portfolios/reorder', noContent, jsonBody<{ order_list: Order }>())
 export const getPortfolio = get('/portfolios/:id', record<Portfolio>('id'))
 export const updatePortfolio = put('/portfolios/:id', noContent, jsonBody<PortfolioPayload>())

@@ -120,12 +120,12 @@ test('shows an error with a retry if there are no figures, and none otherwise', 
   expect(home.textContent).not.toContain('数据加载失败')
 })
 
-/** Responds with the given data by path, which may be promises; other paths get no data. */
+/** Responds with the given data by path, which may be promises; other paths get no data. Returns the requests. */
 function respondWith(responses: Record<string, unknown>) {
   const requests: string[] = []
-  setTransport(async ({ url }) => {
-    const path = Object.keys(responses).find((known) => url.includes(known))
-    if (path) requests.push(path)
+  setTransport(async (request) => {
+    const path = Object.keys(responses).find((known) => request.url.includes(known))
+    if (path) requests.push(`${path} ${await request.text()}`.trim())
     return new Response(JSON.stringify((path && (await responses[path])) ?? null))
   })
   return requests
@@ -273,13 +273,14 @@ test('new prices update all figures without a loading mask, at most once a minut
   respondWith(homeResponses(30_000, { holdingPnl: 1 }))
   const home = await open()
   let finish: (response: object) => void = () => {}
-  respondWith({
+  const requests = respondWith({
     '/refresh-all': new Promise((resolve) => (finish = resolve)),
     ...homeResponses(50_000, { holdingPnl: 2 }),
   })
   await press('刷新行情')
   expect([openLayers.loading, home.querySelector('.turning') !== null]).toEqual([undefined, true])
   expect(home.querySelector('.flash')).toBeNull()
+  expect(requests).toEqual(['/refresh-all {}'])
   finish({ success: true, total_updated: 3 })
   await settle()
   expect(openLayers.toast?.title).toBe('更新成功: 3个资产')

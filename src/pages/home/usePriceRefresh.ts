@@ -37,7 +37,7 @@ export function usePriceRefresh() {
 /** Resolves to the toast's text; undefined if the session has expired, as the sign-in page then opens. */
 async function fetchPrices(): Promise<string | undefined> {
   try {
-    const response = await call(refreshAllPrices, {}, { key: randomId(), errorDisplay: 'silent' })
+    const response = await call(refreshAllPrices, { body: {} }, { key: randomId(), errorDisplay: 'silent' })
     if (!response.success) return '刷新失败'
     const count = response.total_updated ?? response.updated_portfolios ?? 0
     analytics.track('global_refresh', { updated_count: count })
