@@ -98,13 +98,16 @@ test('ends the demo when the page is shown after the first holding was added, ev
 })
 
 test('shows an error with a retry if there are no figures, and none otherwise', async () => {
+  expectConsole('[Request] Server failure')
   await signIn()
   let total: number | undefined
+  // The service is busy at first.
+  const refreshes = [new Response('{}', { status: 503 }), Response.json({ success: true, total_updated: 1 })]
   setTransport((request) => {
     const isStats = request.url.endsWith('/assets/home-stats')
     if (isStats && total === undefined) return new Response('{}', { status: 500 })
-    const refreshed = request.url.endsWith('/refresh-all') && { success: true, total_updated: 1 }
-    return new Response(JSON.stringify(isStats ? { totalAssets: total } : refreshed || null))
+    if (request.url.endsWith('/refresh-all')) return refreshes.shift()!
+    return Response.json(isStats ? { totalAssets: total } : null)
   })
   const home = await open()
   expect(home.textContent).toContain('数据加载失败，点击重试')
@@ -114,8 +117,12 @@ test('shows an error with a retry if there are no figures, and none otherwise', 
   expect(home.textContent).toContain('¥500.00')
 
   total = undefined
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await press('刷新行情')
   await settle()
+  vi.advanceTimersByTime(500)
+  await settle()
+  expect(openLayers.toast?.title).toBe('更新成功: 1个资产')
   expect(home.textContent).toContain('¥500.00')
   expect(home.textContent).not.toContain('数据加载失败')
 })

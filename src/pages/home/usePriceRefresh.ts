@@ -5,7 +5,6 @@ import { statusOf } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
 import { analytics } from '@/utils/analytics'
 import { call } from '@/utils/call'
-import { randomId } from '@/utils/randomId'
 import { serverReason } from '@/utils/toast'
 
 const pause = 60_000
@@ -37,7 +36,8 @@ export function usePriceRefresh() {
 /** Resolves to the toast's text; undefined if the session has expired, as the sign-in page then opens. */
 async function fetchPrices(): Promise<string | undefined> {
   try {
-    const response = await call(refreshAllPrices, { body: {} }, { key: randomId(), errorDisplay: 'silent' })
+    // Retries are safe, as they only fetch the prices again.
+    const response = await call(refreshAllPrices, { body: {} }, { retryCount: 3, errorDisplay: 'silent' })
     if (!response.success) return '刷新失败'
     const count = response.total_updated ?? response.updated_portfolios ?? 0
     analytics.track('global_refresh', { updated_count: count })
