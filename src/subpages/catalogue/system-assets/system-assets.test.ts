@@ -76,7 +76,7 @@ test('shows how often an asset is held, also if it was added meanwhile', async (
   await search('AU9999')
   expect(page.text()).toContain('已添加3 次')
   await press('再次添加')
-  expect(openLayers.dialogs[0]?.content).toContain('（「养老」×2、「教育」×1）')
+  await vi.waitFor(() => expect(openLayers.dialogs[0]?.content).toContain('（「养老」×2、「教育」×1）'))
   await press('去已有资产')
   await settle()
   expect(currentLocation().query).toMatchObject({ mode: 'existing', searchCode: 'AU9999' })
@@ -101,7 +101,7 @@ test('masks the portfolios that hold an asset if names are masked', async () => 
   await open('from=recurring')
   await search('AU9999')
   await press('再次添加')
-  expect(openLayers.dialogs[0]?.content).toContain('（「养*」×1）')
+  await vi.waitFor(() => expect(openLayers.dialogs[0]?.content).toContain('（「养*」×1）'))
   await press('去已有资产')
 })
 
