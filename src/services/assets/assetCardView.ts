@@ -302,14 +302,15 @@ function profitRows(item: Asset, preferences: CardPreferences): ProfitRow[] {
 export function xirrText(
   item: Asset,
   { profitDisplayDensity, showXirrUnavailable }: CardPreferences,
-): { text: string; tone: SignClass } | undefined {
+): { text: string; tone: SignClass; isIncalculable?: boolean } | undefined {
   const hasValue = isGiven(item.xirr)
   if (profitDisplayDensity === 'minimal' || isMoneyMarketFund(item)) return undefined
   if (isEmptyHolding(item) && !hasValue) return undefined
   const isShown = item.xirr_enabled === true && (hasValue || showXirrUnavailable)
   if (profitDisplayDensity !== 'full' && !isShown) return undefined
   if (hasValue) return { text: signedRate(item.xirr), tone: signClass(item.xirr) }
-  return { text: item.xirr_enabled ? '暂不可算' : '--', tone: 'neutral' }
+  if (item.xirr_enabled) return { text: '暂不可算', tone: 'neutral', isIncalculable: true }
+  return { text: '--', tone: 'neutral' }
 }
 
 /** The profit rows, with their date in the title. Undefined if a custom asset or money-market fund has none. */

@@ -1,8 +1,10 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { h } from 'vue'
 import type { Asset } from '@/api/assets'
 import { useUserStore } from '@/stores/user'
+import { currentLocation, openPage, press } from '../../../../tests/openPage'
 import AssetCard from './asset-card.vue'
 
 test.each([
@@ -41,4 +43,18 @@ test.each([
   expect(heldText + soldText).not.toMatch(/7/)
   expect(heldText.match(/[\d.]+%/g)).toEqual(rates)
   expect(soldText).toContain('年化 +3.30%')
+})
+
+test('a tap on an annual return that is incalculable opens the page that says why, and nothing else', async () => {
+  setActivePinia(createPinia())
+  const item = { id: 'a', name: '青石水泥', quantity: 1, amount: 10, xirr_enabled: true } as Asset
+  const onCardClick = vi.fn()
+  const app = await openPage('pages/portfolio/portfolio', () => h(AssetCard, { item, onCardClick }))
+  await press('暂不可算')
+  expect(currentLocation()).toEqual({
+    path: 'subpages/asset/profit-settings/profit-settings',
+    query: { assetId: 'a' },
+  })
+  expect(onCardClick).not.toHaveBeenCalled()
+  app.unmount()
 })
