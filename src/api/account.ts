@@ -153,7 +153,7 @@ export const bindApple = post('/auth/bind/apple', noContent, jsonBody<AppleBindi
 export const getMe = get('/auth/me', nullable(record<UserProfile>('id')))
 export const updateMe = put('/auth/me', record<UserProfile>('id'), jsonBody<ProfileChange>())
 export const deleteMe = post('/auth/me/delete', noContent, jsonBody<AccountDeletion>())
-export const getUserStats = get('/auth/me/stats', record<UserStats>('portfolioCount'))
+export const getUserStats = get('/auth/me/stats', record<UserStats>('portfolioCount', { portfolioCount: 0 }))
 
 /** `scene_id` comes from the QR code on the computer's screen. */
 export const scanWebSignIn = post('/auth/qrcode/scan', record<WebSignIn>(), jsonBody<{ scene_id: string }>())

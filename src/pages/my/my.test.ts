@@ -90,7 +90,8 @@ test('shows "--" for counts that failed to load, until a retry', async () => {
   await open()
   await settle()
   expect(counts()).toEqual(['--', '--', '--'])
-  responses['/auth/me/stats'] = { portfolioCount: 0, assetCount: 0, usageDays: 2 }
+  // The service may leave out counts of 0.
+  responses['/auth/me/stats'] = { usageDays: 2 } as UserStats
   await press('重试')
   await settle()
   expect([counts(), page.text().includes('重试')]).toEqual([['0', '0', '2'], false])
