@@ -189,7 +189,7 @@ export const reorderCharts = post(
 /** Returns the portfolios that match the tag filters. */
 export const matchScope = postQuery(
   '/analysis/charts/scope/preview',
-  list<{ id: string }>('portfolios'),
+  list<{ id: string }>('portfolios', []),
   jsonBody<Required<Pick<AssetScope, 'mode' | 'filters'>>>(),
 )
 

@@ -199,7 +199,17 @@ const policyDefaults = {
 } as const
 const policyRecord = record<InsurancePolicy>('id', policyDefaults)
 
-export const getInsuranceSummary = get('/insurance/summary', record<InsuranceSummary>('policy_count'))
+export const getInsuranceSummary = get(
+  '/insurance/summary',
+  record<InsuranceSummary>('policy_count', {
+    policy_count: 0,
+    subject_count: 0,
+    annual_premium: 0,
+    total_paid: 0,
+    remaining_amount: 0,
+    due_items: [],
+  }),
+)
 export const getInsurancePolicies = get(
   '/insurance/policies',
   record<PolicyList>('groups', { groups: [{ policies: [policyDefaults] }], expired_count: 0 }),

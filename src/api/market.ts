@@ -227,7 +227,7 @@ export const checkTradingDay = get(
 /** The dates of the latest published prices of a holding. */
 export const getPriceDates = get(
   '/assets/:id/recent-net-value-dates',
-  record<RecentNavDates>('dates'),
+  record<RecentNavDates>('dates', { dates: [] }),
   queryParams<{ count?: number }>(),
 )
 export const getPriceOn = get(

@@ -309,7 +309,7 @@ export const maxDaysAhead = 3652
 
 export const findSameDay = get(
   '/transactions/check-same-day',
-  record<SameDayCheck>('duplicate'),
+  record<SameDayCheck>('duplicate', { duplicate: null }),
   queryParams<SameDayParams>(),
 )
 export const previewTransaction = postQuery(
