@@ -233,7 +233,7 @@ export const getConfigurationOverview = get(
 )
 export const getConfigurationAssetDetail = get(
   '/analysis/configuration/asset-detail',
-  record<AssetBreakdown>('groups'),
+  record<AssetBreakdown>('groups', { groups: [] }),
   queryParams<{ type: string; key: string }>(),
 )
 export const getConfigurationEquity = get(
@@ -243,7 +243,7 @@ export const getConfigurationEquity = get(
 )
 export const getConfigurationContribution = get(
   '/analysis/configuration/contribution',
-  record<ContributionDetail>('title'),
+  record<ContributionDetail>('title', { items: [], underlying_items: [] }),
   queryParams<ContributionParams>(),
 )
 export const getConfigurationIndexDetail = get(
