@@ -169,6 +169,23 @@ test('opens the last view, or once the one that another page requests', async ()
   expect(requests.filter((url) => url.includes('/analysis/dividends/'))).toEqual([])
 })
 
+test('each view keeps its own scroll position, also if another page requests one', async () => {
+  await open()
+  const scroller = page!.get('[data-page="pages/analysis/index"] .page-scroller').element
+  scroller.scrollTop = 500
+  scroller.dispatchEvent(new Event('scroll'))
+  await navigateTo('subpages/common/feature-center/feature-center')
+  // Browsers do this when an element is hidden.
+  scroller.scrollTop = 0
+  storage.set('analysis_pending_tab', 'industry')
+  await navigateBack()
+  await settle()
+  expect(scroller.scrollTop).toBe(0)
+  document.getElementById('tab-profit')!.click()
+  await settle()
+  expect(scroller.scrollTop).toBe(500)
+})
+
 test.each([
   { when: "on New Year's Day", missing: 'range=ytd', all: /收益趋势持仓累计(?!暂无趋势数据)/ },
   { when: 'on the day of the first asset', missing: 'range=', all: /有了新的价格后，收益走势会显示在这里/ },
