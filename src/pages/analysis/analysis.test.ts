@@ -10,7 +10,7 @@ import { navigateBack, navigateTo } from '@/platform/pages'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { formatSignedMoney } from '@/utils/format'
-import { clearQueryCache } from '@/utils/queryCache'
+import { clearQueryCache, markQueriesStale } from '@/utils/queryCache'
 import { storage } from '@/utils/storage'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
 import { openPage, press, pullDown } from '../../../tests/openPage'
@@ -158,7 +158,10 @@ test('opens the last view, or once the one that another page requests', async ()
   }
   expect(await returnToView('industry')).toEqual(['配置', undefined, 'dividend'])
   expect(await returnToView('unheard of')).toEqual(['配置', undefined, 'dividend'])
+  markQueriesStale()
+  requests.length = 0
   expect(await returnToView('profit')).toEqual(['收益', undefined, 'dividend'])
+  expect(requests.filter((url) => url.includes('/analysis/configuration/'))).toEqual([])
   expect(analysis.textContent).toContain('+¥')
 
   page!.unmount()
