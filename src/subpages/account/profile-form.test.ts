@@ -2,6 +2,7 @@ import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { getMe } from '@/api/account'
 import { setTransport } from '@/platform/http'
+import { writeItem } from '@/platform/storage'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { request } from '@/utils/request'
@@ -53,4 +54,12 @@ test('saves a name that is changed back after a lost response', async () => {
   await press('保存修改')
   await settle(3000)
   expect(await profile()).toEqual(['甲', ''])
+})
+
+test('notices when it opens that the session has expired', async () => {
+  page.unmount()
+  writeItem('auth_token', 'expired')
+  page = await openPage('subpages/my/edit-profile/edit-profile', EditProfile)
+  await settle()
+  expect(useUserStore().isLoggedIn).toBe(false)
 })

@@ -6,13 +6,12 @@ import { call, type CallOptions } from '@/utils/call'
 
 /**
  * The user's profile: first the copy on this device, then the response. It remains after signing out, so that a
- * closing page still shows it.
+ * closing page still shows it. With `mayBeDeleted`, 401 doesn't mean that the session has expired.
  */
-export function useProfile() {
+export function useProfile({ mayBeDeleted = false } = {}) {
   const user = useUserStore()
-  // Without the auth handler: after the deletion of the account, 401 doesn't mean that the session has expired.
   const fetchProfile = (_: object, options: CallOptions) =>
-    call(getMe, {}, { ...options, skipAuthHandler: true })
+    call(getMe, {}, { ...options, skipAuthHandler: mayBeDeleted })
   const { problem, isFetching, reload } = useQuery(fetchProfile, () => (user.isLoggedIn ? {} : undefined), {
     name: 'profile',
     about: getMe,
