@@ -67,6 +67,7 @@ test.each<[string, () => Promise<unknown>, unknown, unknown]>([
     { total: 0, items: [], due: null },
   ],
   ['a record that omits the list that marks it', () => call(getPayments), sealedIn({}), { items: [] }],
+  ['a list without its record', () => call(getPayments), [fund], { items: [fund] }],
   ['a list that is omitted below its name', () => call(getPlans), {}, []],
   ['nothing in place of an empty list', () => call(getPlans), null, []],
   ['a list', () => call(getFunds), [fund], [fund]],

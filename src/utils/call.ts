@@ -167,10 +167,11 @@ export function matchResponse({ kind, member }: ResponseShape, body: unknown): u
 
 /**
  * Returns the data of a response that omits even its member, e.g. a list that is empty, if that has a default. An
- * empty list may also be null.
+ * empty list may also be null. A list may also come without the record around it.
  */
 function matchWithoutMember({ kind, member, defaults }: ResponseShape, body: unknown): unknown {
-  if (!member || !isObject(defaults) || Array.isArray(body)) return undefined
+  if (!member || !isObject(defaults)) return undefined
+  if (Array.isArray(body)) return Array.isArray(defaults[member]) ? { [member]: body } : undefined
   if (kind === 'list') return body === null || isObject(body) ? [] : undefined
   return isObject(body) && member in defaults ? body : undefined
 }
