@@ -37,7 +37,7 @@ function executionRecord(account: Account, execution: StoredExecution): Recurrin
   const status = statusOf(account, execution)
   const trade = tradeOf(account, execution)
   const holding = requireHolding(account, execution.asset_id)
-  const amount = trade?.original_amount ?? execution.amount
+  const amount = trade?.original_amount ?? execution.amount ?? execution.booked?.amount ?? null
   const currency = holding.original_currency
   return {
     ...rest,
@@ -45,7 +45,7 @@ function executionRecord(account: Account, execution: StoredExecution): Recurrin
     date: trade?.date ?? execution.scheduled_date,
     amount,
     original_amount: amount,
-    quantity: trade?.quantity ?? execution.quantity,
+    quantity: trade?.quantity ?? execution.quantity ?? execution.booked?.quantity ?? null,
     price: trade?.original_price ?? execution.price,
     transaction_id: trade?.id ?? null,
     can_unrevoke: status === 'revoked',

@@ -298,7 +298,7 @@ test('a restored execution through Hong Kong Connect uses the confirmed figures 
   expect((await trade()).booked).toEqual(booked)
 })
 
-test('a restored sale has the corrected amount of its transaction', async () => {
+test('a revoked and then restored sale has the corrected amount of its transaction', async () => {
   const share = await addListed('a-609118')
   await plan(share, { type: 'sell', frequency: 'daily', invest_mode: 'fixed_quantity', quantity: 100 })
   const [run] = (await records()) as [RecurringRecord]
@@ -307,6 +307,7 @@ test('a restored sale has the corrected amount of its transaction', async () => 
   const deposit = await addDeposit(500)
   await ask('PUT', `/assets/${share.id}/dividend-preference`, { linked_asset_id: deposit.id })
   await ask('POST', `/recurring-plans/records/${run.id}/revoke`, { reason: '其他', remark: '' })
+  expect(await records()).toMatchObject([{ status: 'revoked', quantity: 100, amount: 1234.5 }])
   await ask('POST', `/recurring-plans/records/${run.id}/unrevoke`)
   expect(await records()).toMatchObject([{ status: 'executed', quantity: 100, amount: 1234.5 }])
   expect(await valueOf(deposit)).toBe(500)
