@@ -6,12 +6,13 @@ export function summaryCheckText(
   { rows, summary_check: check }: StatementParseResult,
   mask: (text: string) => string,
 ): string {
-  if (!check?.declared) return '本次未做完整性校验，请自行核对行数'
-  if (check.consistent) return `✓ 已校验：${rows.length} 行，与 AI 汇总一致`
-  const mismatches = (check.mismatch ?? []).map((text) =>
+  const { declared, consistent, mismatch } = check ?? {}
+  if (declared && consistent) return `✓ 已校验：${rows.length} 行，与 AI 汇总一致`
+  if (!declared || !mismatch?.length) return '本次未做完整性校验，请自行核对行数'
+  const differences = mismatch.map((text) =>
     text.includes('合计') ? text.split('，').map(mask).join('，') : text,
   )
-  return `⚠ ${mismatches.join('；')}`
+  return `⚠ ${differences.join('；')}`
 }
 
 export function statementNotices(
