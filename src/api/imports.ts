@@ -238,7 +238,10 @@ interface ExportResponse {
 
 export const parseEAccountFile = post(
   '/imports/e_account/parse-base64',
-  record<EAccountParseResult>('summary'),
+  record<EAccountParseResult>('summary', {
+    summary: { total: 0, matched: 0, auto_created: 0, failed: 0, duplicates_in_user_assets: 0 },
+    items: [],
+  }),
   jsonBody<{
     file_base64: string
     file_name: string
