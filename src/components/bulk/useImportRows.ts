@@ -25,6 +25,8 @@ export interface SavedGroup {
   failure: string
 }
 
+const errorText = '提交失败，请重试'
+
 type Mutate = ReturnType<typeof useMutation>['mutate']
 
 /** Imported transactions that the user selects, corrects and saves, in one request per holding. */
@@ -149,7 +151,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
         }
       },
       undo: undoBatch,
-      errorText: '提交失败，请重试',
+      errorText,
     })
     const { items: added = [], created = added.length, skipped = [] } = stored?.response ?? {}
     const isSaved = created > 0 || skipped.length > 0
@@ -157,6 +159,8 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
       const saved = new Set(rowsOfAsset.map(({ key }) => key))
       rows.value = rows.value.filter(({ key }) => !saved.has(key))
     }
+    // Other errors are shown by `write`.
+    if (stored && !isSaved) showInfo(errorText)
     const failure = isSaved ? '' : reason || '提交失败'
     return { assetId, name: first!.assetName, created, skipped, failure }
   }

@@ -5,9 +5,10 @@ import { createPortfolio } from '@/api/portfolios'
 import { browserHost } from '@/platform/browserHost'
 import { storeFile } from '@/platform/files'
 import { installPhoneHost } from '@/platform/host'
+import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
-import { closeApp, deliverResponses, network, openApp, settle } from '../../../tests/signedInApp'
+import { closeApp, deliverResponses, network, openApp, respond, settle } from '../../../tests/signedInApp'
 import VisionTradeImport from './vision-trade-import.vue'
 
 let page: VueWrapper
@@ -60,4 +61,18 @@ test("doesn't read the pictures before the holding has loaded, which determines 
   await settle()
   await press('开始识别')
   expect(page.text()).not.toContain('已选 1 张')
+})
+
+test('says that nothing was saved if the service accepts the import but saves no transaction', async () => {
+  await open()
+  const trade = { row_index: 0, trade_date: '2026-12-01', direction: 'buy', price: 10, quantity: 100 }
+  setTransport((request) => {
+    if (request.url.endsWith('/trade-parse')) return Response.json({ items: [{ ...trade, state: 'ready' }] })
+    return request.url.endsWith('/batch') ? Response.json({ created: 0 }) : respond(request)
+  })
+  await press('开始识别')
+  await settle()
+  await press('确认导入')
+  await settle()
+  expect(page.text()).toContain('提交失败，请重试')
 })
