@@ -42,7 +42,7 @@ export interface TradeParseItem extends ReadTrade {
 export interface TradeParseResult {
   items: TradeParseItem[]
   message?: string
-  ignored_assets?: { name: string; count?: number }[]
+  ignored_assets: { name: string; count?: number }[]
   rows_seen?: number
 }
 
@@ -61,7 +61,7 @@ export interface StatementParseResult {
   rows: StatementParseRow[]
   stats?: { rows_seen?: number; ignored_non_trade?: number; money_fund_income_count?: number }
   format_detected?: string
-  unmatched_codes?: { code?: string; count: number }[]
+  unmatched_codes: { code?: string; count: number }[]
   summary_check?: { declared: boolean; consistent?: boolean; mismatch?: string[] }
 }
 
@@ -71,7 +71,7 @@ interface AssetReference {
 
 export const parseTradePictures = postQuery(
   '/imports/vision/trade-parse',
-  record<TradeParseResult>('items'),
+  record<TradeParseResult>('items', { ignored_assets: [] }),
   jsonBody<{ image_keys: string[]; asset_id: string; supports_reinvest: true }>(),
 )
 export const getStatementPrompt = postQuery(
@@ -81,7 +81,7 @@ export const getStatementPrompt = postQuery(
 )
 export const parseStatement = postQuery(
   '/imports/statement/parse',
-  record<StatementParseResult>('success', { rows: [] }),
+  record<StatementParseResult>('success', { rows: [], unmatched_codes: [] }),
   jsonBody<{ text: string; assets: AssetReference[]; format: 'auto' }>(),
 )
 

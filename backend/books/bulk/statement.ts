@@ -154,7 +154,7 @@ export function readStatement(account: Account, body: Body): StatementParseResul
   const text = readText(body.text, '表格', maxTextLength)
   const holdings = readRecords(body.assets, '资产').map(({ asset_id }) => requireHolding(account, asset_id))
   const table = readTable(text)
-  if (!table) return { success: false, message: '', rows: [] }
+  if (!table) return { success: false, message: '', rows: [], unmatched_codes: [] }
   const trades: HoldingTrade[] = []
   const unmatched = new Map<string, number>()
   let ignored = 0

@@ -9,5 +9,6 @@ test.each<[string, Check]>([
   ['本次未做完整性校验，请自行核对行数', { declared: true }],
   ['本次未做完整性校验，请自行核对行数', undefined],
 ])('%s', (text, summary_check) => {
-  expect(summaryCheckText({ success: true, rows: [], summary_check }, () => '****')).toBe(text)
+  const response = { success: true, rows: [], unmatched_codes: [], summary_check }
+  expect(summaryCheckText(response, () => '****')).toBe(text)
 })

@@ -16,7 +16,7 @@ export function summaryCheckText(
 }
 
 export function statementNotices(
-  { unmatched_codes: others = [], stats }: StatementParseResult,
+  { unmatched_codes: others, stats }: StatementParseResult,
   rows: ImportRow[],
 ): string[] {
   const same = rows.filter(({ isDuplicate }) => isDuplicate).length
