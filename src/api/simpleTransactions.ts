@@ -108,7 +108,7 @@ export interface RecurringHistory {
 
 export const createSimpleTransactions = post(
   '/simple-transactions/batch',
-  record<SimpleBatchResult>('created'),
+  record<SimpleBatchResult>('created', { items: [], skipped: [] }),
   jsonBody<SimpleBatch>(),
 )
 export const checkSimpleDuplicates = postQuery(

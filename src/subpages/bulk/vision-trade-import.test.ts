@@ -63,16 +63,19 @@ test("doesn't read the pictures before the holding has loaded, which determines 
   expect(page.text()).not.toContain('已选 1 张')
 })
 
-test('says that nothing was saved if the service accepts the import but saves no transaction', async () => {
+test.each([
+  ['提交失败，请重试', { created: 0 }],
+  ['已导入 1 笔已保存到账本', { created: 1, items: null, skipped: null }],
+])('after an import, says "%s"', async (text, response) => {
   await open()
   const trade = { row_index: 0, trade_date: '2026-12-01', direction: 'buy', price: 10, quantity: 100 }
   setTransport((request) => {
     if (request.url.endsWith('/trade-parse')) return Response.json({ items: [{ ...trade, state: 'ready' }] })
-    return request.url.endsWith('/batch') ? Response.json({ created: 0 }) : respond(request)
+    return request.url.endsWith('/batch') ? Response.json(response) : respond(request)
   })
   await press('开始识别')
   await settle()
   await press('确认导入')
   await settle()
-  expect(page.text()).toContain('提交失败，请重试')
+  expect(page.text()).toContain(text)
 })
