@@ -65,6 +65,13 @@ export function importDetail(local: ImportResult | undefined, record: ImportReco
   }
 }
 
+export const importCounts = ({ total, imported, skipped, failed }: ReturnType<typeof importDetail>) => [
+  { label: '总数', value: total },
+  { label: '成功', value: imported, tone: 'success' },
+  { label: '跳过', value: skipped },
+  { label: '失败', value: failed, tone: 'danger' },
+]
+
 function headline(imported: number, failed: number): string {
   if (failed && !imported) return '导入失败'
   return failed ? `导入完成，${imported} 项成功` : `已导入 ${imported} 项`
