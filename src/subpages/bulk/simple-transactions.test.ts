@@ -64,3 +64,17 @@ test('shows generated purchases although the response omits skipped days, as the
   await settle()
   expect(page.text()).toContain('日定投 · 每个交易日')
 })
+
+test('lets the user add rows if the service sends no list of duplicates, as there are none', async () => {
+  await open()
+  await settle()
+  setTransport((request) =>
+    request.url.endsWith('/check-duplicates') ? Response.json({ items: null }) : respond(request),
+  )
+  const [price, quantity] = page.findAll('article input')
+  await price!.setValue('2')
+  await quantity!.setValue('1000')
+  await settle(2000)
+  await press('加行')
+  expect(page.findAll('article')).toHaveLength(2)
+})
