@@ -76,7 +76,7 @@ export const parseTradePictures = postQuery(
 )
 export const getStatementPrompt = postQuery(
   '/imports/statement/prompt',
-  record<{ prompt?: string; from_config?: boolean }>('from_config'),
+  record<{ prompt?: string; from_config?: boolean }>('from_config', { from_config: false }),
   jsonBody<{ assets: AssetReference[] }>(),
 )
 export const parseStatement = postQuery(
