@@ -76,3 +76,15 @@ test('asks nothing about a file if the page was left while it was being read', a
   await leaveBeforeResponse('/imports/e_account/parse-base64', () => press('点击选择'))
   expect(openLayers.dialogs).toEqual([])
 })
+
+test('shows the result also if the service confirms the import with an empty response', async () => {
+  await open()
+  await chooseFile()
+  setTransport(async (request) => {
+    const response = await respond(request)
+    return request.url.endsWith('/e_account/confirm') ? new Response() : response
+  })
+  await press('确认导入')
+  await settle(1000)
+  expect(page.text()).toContain('已导入 1 项')
+})

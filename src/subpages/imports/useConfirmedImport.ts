@@ -27,7 +27,7 @@ interface Confirmed extends Pick<
   total: number
   send(context: MutationContext): Promise<ImportConfirmResult>
   /** The result of each row, as far as the response says. */
-  rowsOf(response: ImportConfirmResult): ImportResultRow[]
+  rowsOf(response: Partial<ImportConfirmResult>): ImportResultRow[]
   onSuccess?(): void
   /** Adds further events to the usage statistics. */
   onImported?(counts: { imported: number; skipped: number; failed: number }): void
@@ -57,9 +57,9 @@ export function useConfirmedImport(attempt: ImportAttempt) {
         }
       },
       // Also runs after the page was left: only this device knows the result of each row.
-      onSuccess(response) {
+      onSuccess(received) {
+        const response: Partial<ImportConfirmResult> = received ?? {}
         onSuccess?.()
-        if (!response) return
         isDone.value = true
         // Without counts in the response, all selected rows have been imported.
         const { imported_count = selected, skipped_count = total - selected, failed_count = 0 } = response
@@ -78,7 +78,7 @@ export function useConfirmedImport(attempt: ImportAttempt) {
         saveImportResult({ ...about, rows, ...counts }, user.userInfo)
       },
     })
-    if (!stored?.response) return
+    if (!stored) return
     const { record_id } = about
     await redirectTo('/subpages/my/data-import/import-detail', { record_id, fresh: '1' })
   }
