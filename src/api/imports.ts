@@ -71,7 +71,7 @@ interface AssetReference {
 
 export const parseTradePictures = postQuery(
   '/imports/vision/trade-parse',
-  record<TradeParseResult>('items', { ignored_assets: [] }),
+  record<TradeParseResult>('items', { items: [], ignored_assets: [] }),
   jsonBody<{ image_keys: string[]; asset_id: string; supports_reinvest: true }>(),
 )
 export const getStatementPrompt = postQuery(

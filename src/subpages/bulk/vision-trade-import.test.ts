@@ -63,6 +63,18 @@ test("doesn't read the pictures before the holding has loaded, which determines 
   expect(page.text()).not.toContain('已选 1 张')
 })
 
+test('says that the pictures contain only other assets if the service then omits the list of trades', async () => {
+  await open()
+  setTransport((request) =>
+    request.url.endsWith('/trade-parse')
+      ? Response.json({ ignored_assets: [{ name: '栖梧酒业', count: 2 }] })
+      : respond(request),
+  )
+  await press('开始识别')
+  await settle()
+  expect(page.text()).toContain('另检测到 1 只其它标的共 2 条（栖梧酒业），已忽略')
+})
+
 test.each([
   ['提交失败，请重试', { created: 0 }],
   ['已导入 1 笔已保存到账本', { created: 1, items: null, skipped: null }],
