@@ -88,12 +88,21 @@ test('calculates a row, and clears it when its type changes', () => {
     size: '',
     price: '2',
   })
-  // The next trading day after a Friday is Monday. The price isn't copied, as it belongs to another date.
-  expect(copyRow(buy({ size: '1', price: '2' }), 2)).toMatchObject({
-    date: '2026-03-09',
-    trade: { size: '1' },
-  })
   expect(isUntouched(emptyRow(1, today, 'amount'))).toBe(true)
+})
+
+const generated = buy({ ...byAmount, kept: { amount: '1000', quantity: '495' } }, { batchId: 'b' })
+test.each([
+  ['takes the typed quantity', buy({ size: '1', price: '2' }), { leading: 'quantity', size: '1' }],
+  ['takes the quantity of a generated purchase', generated, { leading: 'quantity', size: '495' }],
+  [
+    "doesn't take an amount as the quantity of a sale",
+    buy({ leading: 'amount', size: '500' }, { direction: 'sell', isAmountOnly: true }),
+    { leading: 'quantity', size: '' },
+  ],
+])('copying a row %s', (_, row, trade) => {
+  // The next trading day after a Friday is Monday. The price isn't copied, as it belongs to another date.
+  expect(copyRow(row, 2, 'shares')).toMatchObject({ date: '2026-03-09', trade })
 })
 
 test.each([

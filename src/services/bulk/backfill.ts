@@ -82,9 +82,11 @@ export const emptyRow = (key: number, date: string, mode: BuyEntryMode): Backfil
 })
 
 /** Copies a row to the next working day, without its price. */
-export function copyRow(source: BackfillRow, key: number): BackfillRow {
+export function copyRow(source: BackfillRow, key: number, mode: BuyEntryMode): BackfillRow {
   const { direction, subType, dividend, trade } = source
-  const { leading, size } = trade
+  const leading = direction === 'buy' ? leadingIn(mode) : 'quantity'
+  // Generated rows may have an amount where typed ones have a quantity.
+  const size = leading === trade.leading ? trade.size : (trade.kept?.[leading] ?? '')
   return { key, date: nextWeekday(source.date), direction, subType, dividend, trade: { leading, size } }
 }
 

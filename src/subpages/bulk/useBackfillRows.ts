@@ -59,7 +59,7 @@ export function useBackfillRows(assetId: string) {
 
   function add(copied = false) {
     const last = typedRows.value.at(-1) ?? rows.value.at(-1)
-    rows.value.push(copied && last ? copyRow(last, nextKey++) : newRow())
+    rows.value.push(copied && last ? copyRow(last, nextKey++, mode.value) : newRow())
     return rows.value.at(-1)!.key
   }
 
