@@ -33,6 +33,9 @@ export function useBackfillRows(assetId: string) {
   const batches = ref<BackfillBatch[]>([])
   useKeptRows(`backfill_draft_${assetId}`, rows, batches)
   nextKey = Math.max(0, ...rows.value.map(({ key }) => key)) + 1
+  // Restored purchases stay as they were typed, even if the mode was changed on another page meanwhile.
+  const purchase = rows.value.find(({ batchId, direction }) => !batchId && direction === 'buy')
+  if (purchase) mode.value = purchase.trade.leading === 'amount' ? 'amount' : 'shares'
   /** Why a row couldn't be saved, by row key. */
   const errors = ref(new Map<number, string>())
 
