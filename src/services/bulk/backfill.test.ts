@@ -60,6 +60,11 @@ test.each<[string, BackfillRow, unknown]>([
     { amount: 500 },
   ],
   [
+    'an amount alone that was emptied',
+    buy({ leading: 'amount', size: '', price: '' }, { isAmountOnly: true }),
+    '请填写金额',
+  ],
+  [
     'a dividend',
     buy({}, { direction: 'dividend', subType: 'cash', dividend: '12' }),
     { sub_type: 'cash', amount: 12 },

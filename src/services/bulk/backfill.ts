@@ -192,12 +192,12 @@ export function itemOf(row: BackfillRow, asset: Partial<Asset>, today: string): 
   const figures = figuresOf(row, asset)
   const fee = figures.fee.trim() ? readNumber(figures.fee) : 0
   if (fee === undefined || fee < 0) return '手续费有误'
-  if (row.isAmountOnly) return { direction, tx_date, amount: numberOrZero(row.trade.size), fee }
+  const typed = numberOrZero(row.trade.size)
+  const amountProblem = typed > 0 ? '手续费不小于金额' : '请填写金额'
+  if (row.isAmountOnly) return fee < typed ? { direction, tx_date, amount: typed, fee } : amountProblem
   const price = numberOrZero(figures.price)
   if (price <= 0) return '请先填写净值'
-  if (row.trade.leading === 'amount' && fee >= numberOrZero(row.trade.size)) {
-    return numberOrZero(row.trade.size) > 0 ? '手续费不小于金额' : '请填写金额'
-  }
+  if (row.trade.leading === 'amount' && fee >= typed) return amountProblem
   const quantity = numberOrZero(figures.quantity)
   if (quantity <= 0) return asset.is_custom ? '请填写金额' : '请填写份额'
   if (choiceOf(row) === 'reinvest') {
@@ -205,7 +205,7 @@ export function itemOf(row: BackfillRow, asset: Partial<Asset>, today: string): 
   }
   const base = round(price * quantity, 2)
   // Keeps a typed amount exactly; the quantity is calculated from it.
-  const paid = row.trade.leading === 'amount' ? numberOrZero(row.trade.size) : round(base + fee, 2)
+  const paid = row.trade.leading === 'amount' ? typed : round(base + fee, 2)
   return { direction, tx_date, amount: direction === 'buy' ? paid : base, price, quantity, fee }
 }
 
