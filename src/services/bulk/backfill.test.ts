@@ -65,6 +65,15 @@ test.each<[string, BackfillRow, unknown]>([
     '请填写金额',
   ],
   [
+    'an amount alone, changed to a reinvested dividend',
+    changeDirection(
+      buy({ leading: 'amount', size: '500', price: '2' }, { isAmountOnly: true }),
+      'reinvest',
+      'amount',
+    ),
+    '请填写份额',
+  ],
+  [
     'a dividend',
     buy({}, { direction: 'dividend', subType: 'cash', dividend: '12' }),
     { sub_type: 'cash', amount: 12 },

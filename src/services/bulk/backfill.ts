@@ -106,8 +106,9 @@ export function changeDirection(row: BackfillRow, choice: DirectionChoice, mode:
     ...row,
     direction: isDividend ? 'dividend' : choice,
     subType: isDividend ? choice : undefined,
+    isAmountOnly: row.isAmountOnly && !isDividend,
     // An amount can't be used as a quantity, so it is cleared.
-    trade: { price, priceDay, leading, size: leading === row.trade.leading ? size : '' },
+    trade: { price: price || undefined, priceDay, leading, size: leading === row.trade.leading ? size : '' },
   }
 }
 
