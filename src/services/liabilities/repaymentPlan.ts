@@ -7,6 +7,9 @@ export const planModes = [
   { value: 'manual', name: '手动还款', about: '每月提醒，手动确认金额' },
 ] as const
 
+/** A plan that has ended can be replaced by a new one. */
+export const hasEnded = ({ status }: RepaymentPlan) => status === 'completed' || status === 'cancelled'
+
 export interface RepaymentPlanForm {
   mode: 'fixed' | 'manual'
   amount: string

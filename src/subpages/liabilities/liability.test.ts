@@ -8,7 +8,7 @@ import {
 } from '@/api/liabilities'
 import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
-import { openPage, press } from '../../../tests/openPage'
+import { currentLocation, openPage, press } from '../../../tests/openPage'
 import {
   closeApp,
   loseResponse,
@@ -102,6 +102,18 @@ test("shows transactions in the debt's currency if the service omits theirs", as
   })
   await openDebt('USD')
   expect(page.text()).toContain('剩余 $1,000.00')
+})
+
+test('offers a new repayment plan after the last one was cancelled', async () => {
+  setTransport(async (request) =>
+    request.url.endsWith('/repayment-plan')
+      ? Response.json({ id: '1', status: 'cancelled', monthly_amount: 100, day_of_month: 5 })
+      : respond(request),
+  )
+  const id = await openDebt()
+  await press('未设置')
+  await settle()
+  expect(currentLocation().query).toEqual({ liability_id: id })
 })
 
 test('says that there are no debts also if the service omits their list', async () => {
