@@ -8,7 +8,7 @@ const asset = (id: string, portfolio_id: string, amount: number) => ({
   name: `基金${id}`,
   code: `00${id}`,
 })
-const offered = [asset('1', 'p', 100), asset('2', 'p', 50), asset('3', 'q', 30)]
+const offered = [asset('1', 'p', 100), asset('2', 'p', 50), { ...asset('3', 'q', 30), alias: '养老' }]
 const portfolios = [
   { id: 'q', name: '二' },
   { id: 'p', name: '一' },
@@ -23,6 +23,7 @@ test('lists assets in the order of portfolios, filtered by keyword', () => {
     ['p', 150],
   ])
   expect(shown(' 002 ')).toEqual([['p', 50]])
+  expect([shown('养老'), shown('基金3')]).toEqual([[['q', 30]], [['q', 30]]])
 })
 
 test('an asset is linked itself or through its portfolio, and stays linked when its position is closed', () => {

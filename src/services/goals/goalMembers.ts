@@ -14,19 +14,20 @@ export const membersOf = (links: GoalLink[]) => {
   return { portfolios: idsOf('portfolio'), assets: idsOf('asset') }
 }
 
-type OfferedAsset = Pick<Asset, 'id' | 'portfolio_id' | 'name' | 'code' | 'amount'>
+type OfferedAsset = Pick<Asset, 'id' | 'portfolio_id' | 'name' | 'alias' | 'display_name' | 'code' | 'amount'>
 
 export const isCounted = ({ id, portfolio_id }: OfferedAsset, { portfolios, assets }: ChosenMembers) =>
   assets.has(id) || portfolios.has(portfolio_id)
 
-/** The selectable assets by portfolio, optionally only those whose name or code contains the keyword. */
+/** The selectable assets by portfolio, optionally only those with the keyword in one of their names or their code. */
 export function offeredGroups<One extends OfferedAsset>(
   portfolios: Pick<Portfolio, 'id' | 'name'>[],
   assets: One[],
   keyword: string,
 ) {
   const key = keyword.trim().toLowerCase()
-  const matches = ({ name, code }: One) => [name, code].some((text) => text?.toLowerCase().includes(key))
+  const matches = ({ name, alias, display_name, code }: One) =>
+    [name, alias, display_name, code].some((text) => text?.toLowerCase().includes(key))
   return portfolios
     .map(({ id, name }) => {
       const ofPortfolio = assets.filter((asset) => asset.portfolio_id === id && matches(asset))
