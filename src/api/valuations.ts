@@ -52,7 +52,16 @@ export interface NewValue {
 export type NewValuation = ValuationDetails & Omit<NewValue, 'remark'> & { currency: string }
 
 export const getValuations = get('/valuation/assets', list<ValuationAsset>('list', []))
-export const getValuationSummary = get('/valuation/summary', record<ValuationSummary>('asset_count'))
+export const getValuationSummary = get(
+  '/valuation/summary',
+  record<ValuationSummary>('asset_count', {
+    display_currency: 'CNY',
+    total_display: 0,
+    asset_count: 0,
+    counted_count: 0,
+    latest_valued_on: null,
+  }),
+)
 export const getValuation = get(
   '/valuation/assets/:id',
   record<ValuedAsset>('id', { change: null, records: [] }),
@@ -64,9 +73,6 @@ export const createValuation = post(
 )
 export const updateValuation = put('/valuation/assets/:id', noContent, jsonBody<ValuationDetails>())
 export const deleteValuation = remove('/valuation/assets/:id', noContent)
-export const addValuationRecord = post(
-  '/valuation/assets/:id/records',
-  record<ValuedAsset>('records'),
-  jsonBody<NewValue>(),
-)
-export const deleteValuationRecord = remove('/valuation/records/:id', record<ValuedAsset>('records'))
+const withRecords = record<ValuedAsset>('records', { records: [] })
+export const addValuationRecord = post('/valuation/assets/:id/records', withRecords, jsonBody<NewValue>())
+export const deleteValuationRecord = remove('/valuation/records/:id', withRecords)
