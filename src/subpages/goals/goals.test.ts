@@ -137,3 +137,14 @@ test('shows a goal without assets, also if the service omits what is zero', asyn
   await settle(1000)
   expect(page.get('.goal').text()).toBe('0%退休 已存 ¥0.00/ 目标 ¥10.0万还差 ¥10.0万· 未设目标日期')
 })
+
+test('shows only the day if the service sends a target date with a time', async () => {
+  setTransport(async (request) => {
+    const response = await respond(request)
+    if (!request.url.endsWith(id)) return response
+    return Response.json({ ...(await response.json()), target_date: '2030-06-01T00:00:00' })
+  })
+  page = await openPage(`subpages/goal-account/edit?id=${id}`, Edit)
+  await settle(1000)
+  expect(page.text()).toMatch(/2030-06-01(?!T)/)
+})
