@@ -148,3 +148,15 @@ test('shows only the day if the service sends a target date with a time', async 
   await settle(1000)
   expect(page.text()).toMatch(/2030-06-01(?!T)/)
 })
+
+test("keeps the chosen order of goals while the page is open if it can't be saved", async () => {
+  await call(createGoal, { body: { name: '换车', target_amount: 200_000, target_currency: 'CNY' } })
+  setTransport((request) =>
+    request.method === 'POST' ? Response.json({}, { status: 403 }) : respond(request),
+  )
+  page = await openPage('subpages/goal-account/list', List)
+  await settle(1000)
+  await press('目标金额')
+  await settle(1000)
+  expect(page.findAll('.goal b').map((name) => name.text())).toEqual(['换车', '退休'])
+})
