@@ -91,6 +91,8 @@ test('a trend accepts five lines of one type', () => {
   expect(toggleLine(five, '6')).toBeUndefined()
   expect(toggleLine(five, '1')?.selected_tag_value_ids).toEqual(['2', '3', '4', '5'])
   expect(chooseGrouping(five, 'b').selected_tag_value_ids).toEqual([])
+  const asPie = chooseKind(five, 'composition', { chart_type: 'pie', label: '' })
+  expect(toDraft(asPie, '名')?.selected_tag_value_ids).toEqual([])
   expect(defaultChartName(five, [type('a')])).toBe('按a趋势')
   expect(defaultChartName(formWithLevels(sunburst, 'a', 'b'), [])).toBe('按a·按b构成')
   expect(defaultChartName(formWithLevels(sunburst, 'a'.repeat(40), 'b'.repeat(40)), []).length).toBeLessThan(

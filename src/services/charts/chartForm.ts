@@ -127,6 +127,10 @@ export const levelTypes = (form: ChartForm, index: number, types: TagType[]): Ta
     shownLevels(form).every((level, other) => other === index || level.tag_type_id !== id),
   )
 
+/** The tags drawn as lines. None for a composition, which contains all tags; the form keeps them for a trend. */
+export const chosenLines = ({ scenario, selected_tag_value_ids }: ChartForm) =>
+  scenario === 'trend' ? selected_tag_value_ids : []
+
 /** Selects or deselects a line; undefined if `maxLines` are selected already. */
 export function toggleLine(form: ChartForm, id: string): ChartForm | undefined {
   const chosen = form.selected_tag_value_ids
@@ -154,7 +158,15 @@ export const isFormComplete = (form: ChartForm) => isScopeComplete(form.scope) &
 export function toDraft(form: ChartForm, name: string): ChartDraft | undefined {
   const { scenario, chart_type, target_type, levels: _levels, ...rest } = form
   if (!scenario || !chart_type || !target_type) return undefined
-  const draft: ChartDraft = { ...rest, name, scenario, chart_type, target_type, time_range: '3m' }
+  const draft: ChartDraft = {
+    ...rest,
+    name,
+    scenario,
+    chart_type,
+    target_type,
+    selected_tag_value_ids: chosenLines(form),
+    time_range: '3m',
+  }
   if (!levelsOf(chart_type)) return draft
   const hierarchy = shownLevels(form)
     .filter(({ tag_type_id }) => tag_type_id)
