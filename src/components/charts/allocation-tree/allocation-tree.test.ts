@@ -79,10 +79,13 @@ test('formats the figures of a row', () => {
 
 test('formats a foreign currency, a missing total and a masked amount', async () => {
   const rich = [leaf('a', { value: 123_456_789, ratio: 100, target_ratio: 90, position_pnl: 20_000 })]
-  const { cells, tree } = show(rich, { displayCurrency: 'USD', totalValue: 0 })
+  const { cells, names, tree } = show(rich, { displayCurrency: 'USD', totalValue: 0 })
   expect(cells()?.map(([text]) => text)).toEqual(['$1.2亿', '100.0%', '90%', '+10.0%', '-', '+$2.0万', '-'])
   useUserStore().userHideAssets = true
   await tree.vm.$nextTick()
   const hidden = ['$****', '100.0%', '90%', '+10.0%', '****', '+$****', '****']
   expect(cells()?.map(([text]) => text)).toEqual(hidden)
+  useUserStore().userHideName = true
+  await tree.setProps({ sample: true })
+  expect([names(), cells()?.[0]?.[0]]).toEqual([['a'], '$1.2亿'])
 })
