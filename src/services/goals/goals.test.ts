@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Goal } from '@/api/goals'
+import { getTodayString } from '@/utils/format'
 import { goalMoney, goalShare, inOrder, readGoalOrder, ringText, savedMoney, timeLeft } from './goals'
 
 const goal = (more: Partial<Goal>): Goal => ({
@@ -49,4 +50,6 @@ test('sorts goals by the number of their target, regardless of currency', () => 
 test('describes the remaining time of each goal', () => {
   const texts = [null, 0, 12, 800, -3].map((days_left) => timeLeft(goal({ days_left })))
   expect(texts).toEqual(['未设目标日期', '今天到期', '还有 12 天', '还有 2 年 2 个月', '已过期 3 天'])
+  // The service may omit the number of days, e.g. if it is 0.
+  expect(timeLeft(goal({ target_date: getTodayString() }))).toBe('今天到期')
 })

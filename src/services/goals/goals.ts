@@ -1,7 +1,8 @@
+import { daysBetween } from '@/api/days'
 import type { Goal } from '@/api/goals'
 import { round } from '@/api/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
-import { formatAmount, formatHoldingDays, shortenAmount } from '@/utils/format'
+import { formatAmount, formatHoldingDays, getTodayString, shortenAmount } from '@/utils/format'
 
 export const goalOrders = [
   { value: 'custom', label: '自定义' },
@@ -54,7 +55,8 @@ export const barWidth = (percent: number) => `${Math.min(100, Math.max(0, percen
 
 export const restText = ({ achieved }: Goal) => (achieved ? '超出' : '还差')
 
-export function timeLeft({ days_left: days }: Goal): string {
+export function timeLeft({ target_date: date, days_left }: Goal): string {
+  const days = days_left ?? (date ? daysBetween(getTodayString(), date) : null)
   if (days === null) return '未设目标日期'
   if (days === 0) return '今天到期'
   return days > 0 ? `还有 ${formatHoldingDays(days)}` : `已过期 ${formatHoldingDays(-days)}`
