@@ -100,7 +100,7 @@ export const markNotificationRead = post('/notifications/:id/read', noContent)
 export const dismissNotificationPopup = post('/notifications/:id/dismiss-popup', noContent)
 export const checkVersion = get(
   '/versions/check',
-  record<VersionCheckResult>('has_update'),
+  record<VersionCheckResult>('has_update', { has_update: false }),
   queryParams<VersionParams>(),
 )
 export const getVisionUpload = postQuery(

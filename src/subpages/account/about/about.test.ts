@@ -18,16 +18,15 @@ test('links the article about the version that it names', async () => {
   installPhoneHost({ ...browserHost, systemInfo })
   const installed = { version_name: '1.0', build: 10, changelog: '旧', detail_url: 'https://a.example' }
   const update = { version_name: '2.0', build: 20, changelog: '新', detail_url: '' }
-  let offered: object | null = update
-  setTransport(() =>
-    Response.json({ has_update: offered !== null, version_info: offered, current_version_info: installed }),
-  )
+  let offer: object = { has_update: true, version_info: update }
+  setTransport(() => Response.json({ ...offer, current_version_info: installed }))
   const page = await openPage('subpages/my/about/about', About)
   await flushPromises()
   expect(page.text()).toContain('发现新版本 v2.0')
   expect(page.text()).not.toContain('更新详解')
 
-  offered = null
+  // The service may leave out what is false.
+  offer = {}
   await press('检查更新')
   await press('v1.0 更新详解')
   expect(currentLocation().query).toMatchObject({ title: 'v1.0 更新详解' })
