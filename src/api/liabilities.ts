@@ -221,6 +221,7 @@ export const deleteRepaymentPlan = remove('/liability-repayment-plans/:id', noCo
 export const getBalanceSheet = get(
   '/analysis/balance-sheet-overview',
   record<BalanceSheet>('total_assets', {
+    total_assets: 0,
     total_liability: 0,
     net_worth: 0,
     liability_structure: [],
