@@ -163,10 +163,15 @@ export interface IndexPlan {
   index_code: string
 }
 
+const analysisRecord = record<IndexAnalysis>(undefined, {
+  display_currency: 'CNY',
+  pnl_summary: { items: [] },
+})
+
 export const getIndexOverview = get('/index-analysis/overview', record<IndexOverview>())
 export const getIndexAnalysis = get(
   '/index-analysis/:code',
-  record<IndexAnalysis>(),
+  analysisRecord,
   queryParams<{ range?: TimeRange }>(),
 )
 export const updateIndexPreference = put(
@@ -201,9 +206,5 @@ export const createIndexPlan = post(
   createdId,
   jsonBody<{ index_code: string; asset_ids: string[] }>(),
 )
-export const getIndexPlan = get(
-  '/index-cost/:id',
-  record<IndexAnalysis>(),
-  queryParams<{ range?: TimeRange }>(),
-)
+export const getIndexPlan = get('/index-cost/:id', analysisRecord, queryParams<{ range?: TimeRange }>())
 export const deleteIndexPlan = remove('/index-cost/:id', noContent)

@@ -5,6 +5,7 @@ import { getFeedbackList } from '@/api/feedback'
 import { getIndexAnalysis, getIndexOverview, getSupportedIndexes, updateIndexMembers } from '@/api/indexes'
 import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
 import {
@@ -68,6 +69,12 @@ test.each([
 ])('the page "%s" ends its loading state if the URL names no index', async (name, content, message) => {
   page = await openPage(`subpages/index-cost/${name}`, content)
   expect(page.text()).toContain(message)
+})
+
+test('shows an index without assets also if the service leaves out empty lists', async () => {
+  setTransport(async () => Response.json({ index_code: code, index_name: '大盘300指数', pnl_summary: {} }))
+  await openAnalysis()
+  expect(page.text()).toContain('还没有包含任何资产')
 })
 
 test('hides an index at once, and shows it again if the backend refuses', async () => {
