@@ -14,6 +14,7 @@ import {
 import { round } from '@/api/numbers'
 import { createPortfolio } from '@/api/portfolios'
 import { createTransaction, getAccountTransactions } from '@/api/trades'
+import DividendView from '@/pages/analysis/dividend/index.vue'
 import { dividendRecordQuery } from '@/services/dividends/dividendEvents'
 import { buildTransactionPayload, type TransactionForm } from '@/services/trades/transactionPayload'
 import { useUserStore } from '@/stores/user'
@@ -22,6 +23,7 @@ import { openPage, press } from '../../../../tests/openPage'
 import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
 import Record from './record.vue'
 
+const recordPage = 'subpages/analysis/dividend-record/record'
 let page: VueWrapper | undefined
 afterEach(() => {
   page?.unmount()
@@ -182,7 +184,7 @@ test.each(['by hand', 'by themselves'])(
     expect(before.units).toBeGreaterThan(5000)
     expect((await call(getDividendBrief)).unrecorded_count).toBe(0)
 
-    page = await openPage('subpages/analysis/dividend-record/record', Record)
+    page = await openPage(recordPage, Record)
     let confirmed = 0
     for (const { id, name } of Object.values(holdings)) {
       await settle()
@@ -216,7 +218,7 @@ test('hides the stored amounts in the form if the user hides amounts', async () 
   const body = { asset_id: bank.id, ex_date, cash_div_tax, quantity: quantity!, currency, note: null }
   await call(updateDividendRecord, { record_id: record_id!, body: { ...body, actual_amount: 123.45 } })
   useUserStore().toggleHideAssets()
-  page = await openPage('subpages/analysis/dividend-record/record', Record)
+  page = await openPage(recordPage, Record)
   await settle()
   await press(bank.name)
   await settle()
@@ -232,11 +234,25 @@ test('hides the stored amounts in the form if the user hides amounts', async () 
 test('asks for the received amount in CNY again after the user has looked at reinvestment', async () => {
   await openApp('2026-07-01')
   const { connect } = await buyHoldings()
-  page = await openPage('subpages/analysis/dividend-record/record', Record)
+  page = await openPage(recordPage, Record)
   await settle()
   for (const button of [connect.name, '编辑', '人民币', '同步生成交易', '红利再投', '现金分红']) {
     await press(button)
     await settle(1000)
   }
   expect(document.querySelector('[aria-label=实际到账]')!.textContent).toContain('¥')
+})
+
+test('a user who only has custom assets can add their dividends', async () => {
+  await openApp('2026-07-01')
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '家' } })
+  const shares = { portfolio_id, is_custom: true, name: '公司股份', original_amount: 10_000 }
+  const asset = await call(createAsset, { body: shares as never })
+  page = await openPage('pages/analysis/dividend/index', DividendView, { others: { [recordPage]: Record } })
+  await settle()
+  await press('手动补录')
+  await settle(1000)
+  await press(asset.name)
+  await settle()
+  expect(document.body.textContent).toContain('暂无分红记录')
 })
