@@ -10,17 +10,19 @@ import {
   getDividendRecords,
   getDividendTimeline,
   updateDividendRecord,
+  type DividendRecord,
 } from '@/api/dividends'
 import { round } from '@/api/numbers'
 import { createPortfolio } from '@/api/portfolios'
 import { createTransaction, getAccountTransactions } from '@/api/trades'
 import DividendView from '@/pages/analysis/dividend/index.vue'
+import { setTransport } from '@/platform/http'
 import { dividendRecordQuery } from '@/services/dividends/dividendEvents'
 import { buildTransactionPayload, type TransactionForm } from '@/services/trades/transactionPayload'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
-import { closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import { closeApp, network, openApp, respond, settle } from '../../../../tests/signedInApp'
 import Record from './record.vue'
 
 const recordPage = 'subpages/analysis/dividend-record/record'
@@ -255,4 +257,28 @@ test('a user who only has custom assets can add their dividends', async () => {
   await press(asset.name)
   await settle()
   expect(document.body.textContent).toContain('暂无分红记录')
+})
+
+test('offers to edit the recorded dividend, not the pending one of the same day', async () => {
+  await openApp('2026-07-01')
+  const { bank } = await buyHoldings()
+  setTransport(async (request) => {
+    const response = await respond(request)
+    if (!request.url.endsWith('/list')) return response
+    const [recorded] = (await response.json()) as [DividendRecord]
+    const { ex_date, cash_div_tax } = recorded
+    return Response.json([{ ex_date, cash_div_tax, status: 'pending', has_transaction: false }, recorded])
+  })
+  page = await openPage(recordPage, Record)
+  await settle()
+  await press(bank.name)
+  await settle()
+  await press('录入')
+  await settle(1000)
+  await page.get('input[placeholder="持有份额"]').setValue('100')
+  for (const button of ['确认', '去编辑']) {
+    await press(button)
+    await settle(1000)
+  }
+  expect(document.querySelector('[role=dialog]')!.textContent).toContain('编辑补录')
 })

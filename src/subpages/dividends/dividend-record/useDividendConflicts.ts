@@ -45,7 +45,8 @@ export function useDividendConflicts(
   const existing = () => records.data.value ?? []
 
   function editRecordOf(date: string) {
-    const record = existing().find(({ ex_date }) => ex_date === date)
+    // A pending record may have the same date.
+    const record = recordOfDay(existing(), date) ?? existing().find(({ ex_date }) => ex_date === date)
     if (record) edit(record)
   }
 
