@@ -8,6 +8,7 @@ test('shortens amounts from 10,000 with 万, and adds the symbol of foreign curr
   expect(compactMoney(cell(10_000), 'CNY')).toBe('1.0万')
   expect(compactMoney(cell(71_200, 10_000), 'USD')).toBe('$1.0万')
   expect(compactMoney({ total: 7 } as DividendPeriod, 'USD')).toBe('¥7.00')
+  expect(compactMoney({ has_dividend: true } as DividendPeriod, 'CNY')).toBe('--')
   expect([earliestYear('2018-06-01'), earliestYear(''), earliestYear('some day')]).toEqual([2018, 2020, 2020])
   expect(calendarCells({ months: [] }, 'quarter')).toBeUndefined()
   const [first] = calendarCells({ quarters: [{ ...cell(1), quarter: 2 } as DividendPeriod] }, 'quarter')!

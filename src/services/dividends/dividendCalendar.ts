@@ -6,6 +6,7 @@ import type {
   DividendEvent,
   DividendPeriod,
 } from '@/api/dividends'
+import { readFigure } from '@/api/numbers'
 import { getCurrencySymbol } from '@/utils/currency'
 import { exDateOf } from './dividendEvents'
 
@@ -80,10 +81,11 @@ export function calendarTotal(
   return total.amount ? total : undefined
 }
 
-/** A short amount for a cell: in 万 from 10,000 on, and without a symbol in CNY. */
+/** A short amount for a cell: in 万 from 10,000 on, and without a symbol in CNY. The backend may not know it. */
 export function compactMoney({ total, display_total }: DividendPeriod, currency: string): string {
   const isConverted = currency !== 'CNY' && typeof display_total === 'number'
-  const amount = isConverted ? display_total : total
+  const amount = readFigure(isConverted ? display_total : total)
+  if (amount === undefined) return '--'
   const symbol = isConverted ? getCurrencySymbol(currency) : currency === 'CNY' ? '' : '¥'
   return symbol + (Math.abs(amount) >= 10_000 ? `${(amount / 10_000).toFixed(1)}万` : amount.toFixed(2))
 }
