@@ -41,7 +41,7 @@ export function moneyOf(plan: RebalancePlan): PlanMoney {
 export const amountOf = (
   { value, display_value }: { value: number; display_value?: number | null },
   { isConverted }: PlanMoney,
-): number => (isConverted ? (display_value ?? 0) : value)
+): number => (isConverted ? display_value : value) ?? 0
 
 export const targetAmount = ({ target_ratio }: PlanNode, { total }: PlanMoney): number =>
   round((total * (target_ratio ?? 0)) / 100, 0)

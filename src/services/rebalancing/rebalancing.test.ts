@@ -65,7 +65,9 @@ describe('deviations', () => {
     [100, 0, '+100'],
     [0.6, 0, '0'],
     [0, 50, '-500'],
-  ])('%d with a target of %d %% deviates by %s', (value, target_ratio, text) => {
+    // The service may omit the value of a category without assets.
+    [undefined, 50, '-500'],
+  ])('%s with a target of %d %% deviates by %s', (value, target_ratio, text) => {
     expect(differenceText(node('股票', { value, target_ratio }), money)).toBe(text)
   })
 
