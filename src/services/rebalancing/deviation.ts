@@ -29,7 +29,8 @@ export interface PlanMoney {
 
 export function moneyOf(plan: RebalancePlan): PlanMoney {
   const { display_currency = 'CNY', display_total_value, total_value, tree } = plan
-  const displayValues = [display_total_value, ...allNodes(tree).map(({ display_value }) => display_value)]
+  const amounts = allNodes(tree).filter(({ value }) => value)
+  const displayValues = [display_total_value, ...amounts.map(({ display_value }) => display_value)]
   const isConverted = display_currency !== 'CNY' && displayValues.every(isGiven)
   return {
     isConverted,

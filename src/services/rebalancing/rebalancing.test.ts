@@ -84,7 +84,10 @@ describe('deviations', () => {
         total_value: 700,
         display_total_value: 100,
         display_currency: 'USD',
-        tree: [node('股票', { display_value: 50, children: [node('A股', { display_value })] })],
+        tree: [
+          node('股票', { display_value: 50, children: [node('A股', { display_value })] }),
+          node('债券', { value: 0 }),
+        ],
       }) as unknown as RebalancePlan
     expect(moneyOf(plan(50))).toEqual({ currency: 'USD', total: 100, isConverted: true })
     expect(moneyOf(plan(null))).toEqual({ currency: 'CNY', total: 700, isConverted: false })
