@@ -261,3 +261,20 @@ test('after a change of the display currency, an amount in the old one keeps its
   expect(analysis.textContent).toMatch(/\$[\d,]+\.\d\d/)
   expect(before.filter((amount) => analysis.textContent.includes(amount.replace('¥', '$')))).toEqual([])
 })
+
+test("keeps a custom chart on screen if the service can't calculate it again", async () => {
+  const analysis = await open()
+  const choose = async (view: 'profit' | 'custom') => {
+    analysis.querySelector<HTMLElement>(`#tab-${view}`)!.click()
+    await settle()
+    return analysis.querySelector('.allocation-tree')?.textContent
+  }
+  const before = await choose('custom')
+  expect(before).toContain('股票类')
+  setTransport(async (request) =>
+    request.url.includes('/data') ? Response.json({ success: false }) : backend.respond(request),
+  )
+  markQueriesStale()
+  await choose('profit')
+  expect(await choose('custom')).toBe(before)
+})

@@ -24,7 +24,10 @@ export function useChartData(
       const wait = waits
       waits = 0
       if (wait) await pause(wait)
-      return call(getChartData, params, options)
+      const response = await call(getChartData, params, options)
+      // An error keeps the chart that is on screen.
+      if (!response.success) throw new Error('the chart could not be calculated')
+      return response
     },
     () => {
       const { id, scenario } = chart()
@@ -41,7 +44,7 @@ export function useChartData(
     },
   )
   const drawn = computed(() => {
-    if (!query.data.value?.success) return undefined
+    if (!query.data.value) return undefined
     const drawnData = readChartData(query.data.value, '暂无数据')
     const isWhole = !drawnData.data || Array.isArray(drawnData.data) || isMonthlyBars(chart())
     return isWhole ? drawnData : { ...drawnData, data: fromFirstValue(drawnData.data as ChartData) }
