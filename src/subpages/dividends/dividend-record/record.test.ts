@@ -282,3 +282,15 @@ test('offers to edit the recorded dividend, not the pending one of the same day'
   }
   expect(document.querySelector('[role=dialog]')!.textContent).toContain('编辑补录')
 })
+
+test('keeps a portfolio collapsed while the user looks at the dividends of an asset', async () => {
+  await openApp('2026-03-02', '13800138000')
+  page = await openPage(recordPage, Record)
+  await settle()
+  for (const button of ['养老定投', '澜川银行', '选择其他资产']) {
+    await press(button)
+    await settle()
+  }
+  expect(page.text()).toContain('澜川银行')
+  expect(page.text()).not.toContain('活期备用')
+})
