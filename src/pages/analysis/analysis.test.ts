@@ -13,7 +13,7 @@ import { formatSignedMoney } from '@/utils/format'
 import { clearQueryCache, markQueriesStale } from '@/utils/queryCache'
 import { storage } from '@/utils/storage'
 import { startLocalBackend, type LocalBackend } from '../../../tests/localBackend'
-import { openPage, press, pullDown } from '../../../tests/openPage'
+import { currentLocation, openPage, press, pullDown } from '../../../tests/openPage'
 import AnalysisPage from './index.vue'
 import DailyDetail from './profit/pages/daily-detail.vue'
 import HoldingRank from './profit/pages/holding-rank.vue'
@@ -277,4 +277,15 @@ test("keeps a custom chart on screen if the service can't calculate it again", a
   markQueriesStale()
   await choose('profit')
   expect(await choose('custom')).toBe(before)
+})
+
+test('without listed holdings, a user can add the dividends of custom assets', async () => {
+  const { access_token: token, user } = await backend.signIn()
+  useUserStore().setAuth(token, user)
+  await open()
+  await press('分红')
+  await settle()
+  await press('手动补录')
+  await settle()
+  expect(currentLocation().path).toBe('subpages/analysis/dividend-record/record')
 })

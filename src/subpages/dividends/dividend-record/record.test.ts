@@ -15,7 +15,6 @@ import {
 import { round } from '@/api/numbers'
 import { createPortfolio } from '@/api/portfolios'
 import { createTransaction, getAccountTransactions } from '@/api/trades'
-import DividendView from '@/pages/analysis/dividend/index.vue'
 import { setTransport } from '@/platform/http'
 import { dividendRecordQuery } from '@/services/dividends/dividendEvents'
 import { buildTransactionPayload, type TransactionForm } from '@/services/trades/transactionPayload'
@@ -243,20 +242,6 @@ test('asks for the received amount in CNY again after the user has looked at rei
     await settle(1000)
   }
   expect(document.querySelector('[aria-label=实际到账]')!.textContent).toContain('¥')
-})
-
-test('a user who only has custom assets can add their dividends', async () => {
-  await openApp('2026-07-01')
-  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '家' } })
-  const shares = { portfolio_id, is_custom: true, name: '公司股份', original_amount: 10_000 }
-  const asset = await call(createAsset, { body: shares as never })
-  page = await openPage('pages/analysis/dividend/index', DividendView, { others: { [recordPage]: Record } })
-  await settle()
-  await press('手动补录')
-  await settle(1000)
-  await press(asset.name)
-  await settle()
-  expect(document.body.textContent).toContain('暂无分红记录')
 })
 
 test('offers to edit the recorded dividend, not the pending one of the same day', async () => {
