@@ -1,6 +1,6 @@
 import { computed, effectScope, shallowRef } from 'vue'
 import type { Asset } from '@/api/assets'
-import { createSimpleTransactions, type SkippedItem } from '@/api/simpleTransactions'
+import { createSimpleTransactions, type SimpleBatchResult, type SkippedItem } from '@/api/simpleTransactions'
 import { useDesensitize } from '@/composables/useDesensitize'
 import { useFieldLock } from '@/composables/useFieldLock'
 import { useMutation } from '@/composables/useMutation'
@@ -153,7 +153,9 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
       undo: undoBatch,
       errorText,
     })
-    const { items: added = [], created = added.length, skipped = [] } = stored?.response ?? {}
+    const { items: added, created: count, skipped = [] }: Partial<SimpleBatchResult> = stored?.response ?? {}
+    // Without a count in the response, all rows have been saved that weren't skipped.
+    const created = stored ? (count ?? added?.length ?? rowsOfAsset.length - skipped.length) : 0
     const isSaved = created > 0 || skipped.length > 0
     if (isSaved) {
       const saved = new Set(rowsOfAsset.map(({ key }) => key))

@@ -78,3 +78,15 @@ test('lets the user add rows if the service sends no list of duplicates, as ther
   await press('加行')
   expect(page.findAll('article')).toHaveLength(2)
 })
+
+test('reports saved rows also if the service confirms them with an empty response', async () => {
+  await open()
+  await settle()
+  setTransport((request) => (request.url.endsWith('/batch') ? new Response() : respond(request)))
+  const [price, quantity] = page.findAll('article input')
+  await price!.setValue('2')
+  await quantity!.setValue('1000')
+  await press('全部保存')
+  await settle()
+  expect(page.text()).toContain('添加成功')
+})

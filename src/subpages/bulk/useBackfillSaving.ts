@@ -121,7 +121,7 @@ export function useBackfillSaving(
           asset_id: assetId,
           mode: body.mode,
           count: sent.length,
-          full_count: response?.items.filter(({ full }) => full).length ?? 0,
+          full_count: response?.items?.filter(({ full }) => full).length ?? 0,
           source: sent.some(({ row }) => row.batchId) ? 'recurring' : 'manual',
           batch_count: sent.filter(({ row }) => row.batchId).length,
           direction_mix: [...new Set(body.items.map(({ direction }) => direction))].join(','),

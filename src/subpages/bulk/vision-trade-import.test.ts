@@ -78,7 +78,8 @@ test('says that the pictures contain only other assets if the service then omits
 test.each([
   ['提交失败，请重试', { created: 0 }],
   ['已导入 1 笔已保存到账本', { created: 1, items: null, skipped: null }],
-])('after an import, says "%s"', async (text, response) => {
+  ['已导入 1 笔已保存到账本', {}],
+])('after an import, says "%s" if the response is %j', async (text, response) => {
   await open()
   const trade = { row_index: 0, trade_date: '2026-12-01', direction: 'buy', price: 10, quantity: 100 }
   setTransport((request) => {
