@@ -70,6 +70,16 @@ test('counts all funds as imported if the service omits the counts', async () =>
   expect(page.text()).toContain('1总数1成功0跳过0失败')
 })
 
+test('shows why a file was refused, not an import without funds', async () => {
+  setTransport((request) =>
+    request.url.endsWith('/parse-base64') ? Response.json({ message: '格式不支持' }) : respond(request),
+  )
+  await open()
+  await chooseFile()
+  expect(page.text()).toContain('格式不支持')
+  expect(page.text()).not.toContain('导入预览')
+})
+
 test('asks nothing about a file if the page was left while it was being read', async () => {
   changeReading({ duplicate_hint: { is_duplicate_file: true } })
   await open()
