@@ -31,8 +31,8 @@ export const silentErrors = { errorDisplay: 'silent', timeout: interactiveTimeou
 export const bulkTimeout = 60_000
 /** For text recognition in pictures, which can take minutes. */
 export const pictureReadingOptions = { errorDisplay: 'silent', timeout: 150_000 } as const
-/** The message if text recognition timed out. It doesn't ask for other pictures, as that wouldn't help. */
-export const pictureReadingTimeout = '还没有等到结果，请稍后重试'
+/** The message if pictures or files weren't read in time. It doesn't ask for others, as that wouldn't help. */
+export const noResponseText = '还没有等到结果，请稍后重试'
 
 type Arguments<E> =
   object extends RequestOf<E>
