@@ -66,6 +66,19 @@ test('reads the history of a stock: each of its transactions once, without cance
   ])
 })
 
+test('leaves out trades of other US shares, which are listed by ticker', () => {
+  const lines = [
+    'LKSP|买入|357.50|3,575.00',
+    '2026-12-18||10',
+    '',
+    'HLWT|买入|300.00|1,500.00',
+    '2026-12-14||5',
+  ]
+  const { items, ignored_assets } = read('us-lksp', picture(heads, ...lines))
+  expect(items).toMatchObject([{ trade_date: '2026-12-18', quantity: 10 }])
+  expect(ignored_assets).toMatchObject([{ count: 1 }])
+})
+
 test('if two pictures overlap, keeps equal fills of one order and completes rows that are cut off', () => {
   const part = (time: string) => ['澜川银行|买入|9.860|986.00', `2026-12-08 ${time}||100`, '']
   const sold = ['澜川银行|卖出|10.050|5,025.00', '2026-12-07 14:01:30||500']

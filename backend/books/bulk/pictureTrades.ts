@@ -15,7 +15,7 @@ import { readTradeTexts, nameBeside, type ReadTradeRow } from './tradeTexts'
 
 /** Whether a row belongs to this asset ("own") or possibly does ("unsure"). Otherwise, the name of its asset. */
 function ownerOf({ texts }: ReadTradeRow, target: Instrument): 'own' | 'unsure' | { name: string } {
-  const codes = texts.flatMap((text) => text.match(/(?<!\d)\d{5,6}(?!\d)/g) ?? [])
+  const codes = texts.flatMap((text) => text.match(/(?<!\d)\d{5,6}(?!\d)|\b[A-Z]{2,5}\b/g) ?? [])
   if (codes.includes(target.code)) return 'own'
   const coded = codes.flatMap(instrumentsWithCode)[0]
   if (coded) return { name: coded.name }
