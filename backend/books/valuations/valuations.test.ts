@@ -30,12 +30,15 @@ test('the latest value applies, with one per day, and deleting it restores the p
     [4_900_000, -100_000],
     [5_000_000, null],
   ])
+  // The form starts without a remark, so saving it unchanged must keep the one of the day.
+  const repeated = addValue(account, id, { value: 4_900_000 })
+  expect(repeated.records[0]).toMatchObject({ value: 4_900_000, remark: '中介报价' })
   // A value of an earlier date is inserted into the history.
   expect(addValue(account, id, { value: 4_950_000, valued_on: '2026-06-01' })).toMatchObject({
     current_value: 4_900_000,
     change: -50_000,
   })
-  const back = removeValue(account, corrected.records[0]!.id)
+  const back = removeValue(account, repeated.records[0]!.id)
   expect(back).toMatchObject({ current_value: 4_950_000, valued_on: '2026-06-01' })
   expect(() => addValue(account, id, { value: 1, valued_on: '2026-12-24' })).toThrow('不能晚于今天')
   expect(() => addValue(account, id, { value: -1 })).toThrow('请填写有效估值')

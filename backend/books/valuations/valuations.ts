@@ -106,10 +106,13 @@ export function removeValuation(account: Account, id: string): void {
   account.remove('valuations', id)
 }
 
+/** Replaces a value of the same day. Its remark stays if the request contains none. */
 export function addValue(account: Account, id: string, body: Body): ValuedAsset {
   const valuation = requireValuation(account, id)
   const value = readValue(account, body)
-  const others = valuation.values.filter(({ valued_on }) => valued_on !== value.valued_on)
+  const replaced = valuation.values.find(({ valued_on }) => valued_on === value.valued_on)
+  const others = valuation.values.filter((each) => each !== replaced)
+  if (replaced && body.remark === undefined) value.remark = replaced.remark
   const values = [...others, value].sort(oldestFirst(({ valued_on }) => valued_on))
   account.put('valuations', id, { ...valuation, values })
   return withRecords({ ...valuation, values })
