@@ -21,6 +21,8 @@ export const network = {
   requests: [] as string[],
   /** Whether the backend recognises a repeated write by its idempotency key. */
   supportsKeys: true,
+  /** Whether responses omit null, 0, false, and empty texts and lists, as the hosted service may. */
+  omitsEmptyValues: false,
 }
 const noFault = network.fault
 let backend: LocalBackend
@@ -38,7 +40,19 @@ export async function respond(request: Request): Promise<Response> {
   if (!network.supportsKeys) response.headers.delete('Idempotency-Keys')
   if (end === 'held') await new Promise<void>((resolve) => held.push(resolve))
   if (end === 'lost') throw new TypeError('gone')
-  return response
+  return network.omitsEmptyValues ? withoutEmptyValues(response) : response
+}
+
+async function withoutEmptyValues(response: Response): Promise<Response> {
+  const isEmpty = (value: unknown) =>
+    [null, 0, false, ''].includes(value as null) || (Array.isArray(value) && !value.length)
+  const text = await response.text()
+  const data: unknown =
+    text &&
+    JSON.parse(text, function (this: unknown, _, value: unknown) {
+      return isEmpty(value) && !Array.isArray(this) ? undefined : value
+    })
+  return new Response(data ? JSON.stringify(data) : text, response)
 }
 
 /** Opens the app at noon of this day, signed in as a new user or with one of the sample accounts. */
@@ -46,7 +60,7 @@ export async function openApp(day: string, sampleIdentity?: string) {
   vi.useFakeTimers({ now: new Date(`${day}T12:00:00+08:00`) })
   expectConsole('[Request]', '[Write]')
   setActivePinia(createPinia())
-  Object.assign(network, { fault: noFault, requests: [], supportsKeys: true })
+  Object.assign(network, { fault: noFault, requests: [], supportsKeys: true, omitsEmptyValues: false })
   held = []
   backend = startLocalBackend({ sampleAccount: sampleIdentity !== undefined })
   setTransport(respond)

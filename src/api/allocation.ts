@@ -233,7 +233,7 @@ export const getConfigurationOverview = get(
 )
 export const getConfigurationAssetDetail = get(
   '/analysis/configuration/asset-detail',
-  record<AssetBreakdown>('groups', { groups: [] }),
+  record<AssetBreakdown>('groups', { groups: [{ items: [] }] }),
   queryParams<{ type: string; key: string }>(),
 )
 export const getConfigurationEquity = get(
@@ -253,6 +253,6 @@ export const getConfigurationIndexDetail = get(
 )
 export const getConfigurationFundHoldings = get(
   '/analysis/configuration/fund-holdings',
-  record<FundHoldings>('has_data', { holdings: [] }),
+  record<FundHoldings>('has_data', { has_data: false, holdings: [] }),
   queryParams<{ fund_code: string }>(),
 )

@@ -337,8 +337,11 @@ export const getPrincipalChanges = get(
 )
 export const getInterestDetail = get(
   '/assets/:id/interest-detail',
-  record<InterestDetail>('total', { months: [{ items: [] }] }),
+  record<InterestDetail>('total', { total: 0, months: [{ items: [] }] }),
 )
 export const alignAsset = post('/assets/:id/align', createdId, jsonBody<AlignPayload>())
-export const getMoveTargets = get('/assets/:id/move-targets', list<MoveTarget>())
+export const getMoveTargets = get(
+  '/assets/:id/move-targets',
+  list<MoveTarget>(undefined, [{ enabled: false }]),
+)
 export const moveAsset = post('/assets/:id/move', noContent, jsonBody<{ target_portfolio_id: string }>())

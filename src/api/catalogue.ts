@@ -182,6 +182,6 @@ export const getInstrumentDates = get(
 )
 export const getInstrumentPrice = get(
   '/assets/system-asset/snapshot-price',
-  record<SnapshotPrice>('has_price'),
+  record<SnapshotPrice>('has_price', { has_price: false }),
   queryParams<InstrumentParams & { price_date: string }>(),
 )

@@ -41,8 +41,8 @@ export const record = <Data extends object>(
   member?: keyof Data & string,
   defaults?: Defaults<Data>,
 ): ResponseShape<Data> => ({ kind: 'record', member, defaults })
-/** A response that is an array, possibly in the field `member`, which may be missing if there are `defaults`. */
-export const list = <Item>(member?: string, defaults?: Defaults<Item[]>): ResponseShape<Item[]> => ({
+/** A response that is an array, possibly in the field `member`. An empty array may be missing. */
+export const list = <Item>(member?: string, defaults: Defaults<Item[]> = []): ResponseShape<Item[]> => ({
   kind: 'list',
   member,
   defaults,

@@ -86,13 +86,13 @@ export type OperatorListItem = Pick<
 >
 
 export interface FeedbackAdminStats {
-  total: number
+  total?: number
   /** Feedback that waits for an operator: unread, or with a new reply of its author. */
-  need_handle: number
-  pending: number
-  processing: number
-  processed: number
-  user_replied: number
+  need_handle?: number
+  pending?: number
+  processing?: number
+  processed?: number
+  user_replied?: number
 }
 
 /** Allows uploading one picture: the target URL, its form fields, and the picture's key. */
@@ -121,10 +121,7 @@ export const replyFeedback = post(
 )
 
 /** The endpoints below are for operators only. */
-export const getFeedbackAdminStats = get(
-  '/feedback/admin/stats',
-  enveloped(record<FeedbackAdminStats>('total')),
-)
+export const getFeedbackAdminStats = get('/feedback/admin/stats', enveloped(record<FeedbackAdminStats>()))
 export const getAdminFeedbackList = get(
   '/feedback/admin/list',
   enveloped(record<{ items: OperatorListItem[]; total: number }>('items', { items: [] })),

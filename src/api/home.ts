@@ -183,7 +183,7 @@ export const getHomeStats = get(
   record<HomeStats>('totalAssets', {
     totalAssets: 0,
     currencySummaries: [],
-    distribution: [],
+    distribution: [{ value: 0 }],
     topAssets: [],
   }),
 )
@@ -200,5 +200,5 @@ export const dismissSurvey = post('/surveys/:id/dismiss', noContent)
 export const answerSurvey = post('/surveys/:id/responses', noContent, jsonBody<SurveyResponse>())
 export const getConfigurationSummary = get(
   '/analysis/configuration/home-summary',
-  record<ConfigurationSummary>('has_penetrated'),
+  record<ConfigurationSummary>('has_penetrated', { has_penetrated: false }),
 )

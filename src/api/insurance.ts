@@ -207,7 +207,7 @@ export const getInsuranceSummary = get(
     annual_premium: 0,
     total_paid: 0,
     remaining_amount: 0,
-    due_items: [],
+    due_items: [{ days_left: 0 }],
   }),
 )
 export const getInsurancePolicies = get(
@@ -239,7 +239,7 @@ export const recognizeInsurancePolicies = post(
   jsonBody<{ image_keys: string[] }>(),
 )
 
-export const getPolicyCashFlows = get('/insurance/policies/:id/cash-flows', list<PolicyCashFlow>('data', []))
+export const getPolicyCashFlows = get('/insurance/policies/:id/cash-flows', list<PolicyCashFlow>())
 export const createPolicyCashFlow = post(
   '/insurance/policies/:id/cash-flows',
   policyRecord,
@@ -252,17 +252,14 @@ export const createPolicyCashFlowsBatch = post(
 )
 export const deletePolicyCashFlow = remove('/insurance/cash-flows/:id', noContent)
 
-export const getPolicyAttachments = get(
-  '/insurance/policies/:id/attachments',
-  list<PolicyAttachment>('data', []),
-)
+export const getPolicyAttachments = get('/insurance/policies/:id/attachments', list<PolicyAttachment>())
 export const deletePolicyAttachment = remove('/insurance/attachments/:id', noContent)
 export const getPolicyAttachmentDownload = get(
   '/insurance/attachments/:id/download',
   record<{ url: string }>('url'),
 )
 
-export const getInsuranceSubjects = get('/insurance/subjects', list<InsuranceSubject>('data', []))
+export const getInsuranceSubjects = get('/insurance/subjects', list<InsuranceSubject>())
 export const createInsuranceSubject = post(
   '/insurance/subjects',
   record<InsuranceSubject>('id'),

@@ -166,7 +166,7 @@ export interface BalanceSheet {
 }
 
 const liabilityDefaults = { original_currency: 'CNY' }
-export const getLiabilities = get('/liabilities/', list<Liability>('data', [liabilityDefaults]))
+export const getLiabilities = get('/liabilities/', list<Liability>(undefined, [liabilityDefaults]))
 export const getLiabilitySummary = get(
   '/liabilities/summary',
   record<LiabilitySummary>('used_liability', {
@@ -186,7 +186,7 @@ export const adjustLiability = post('/liabilities/:id/adjust', createdId, jsonBo
 
 export const getLiabilityTransactions = get(
   '/liabilities/:id/transactions',
-  list<LiabilityTransaction>('data', []),
+  list<LiabilityTransaction>(undefined, [{ amount: 0 }]),
 )
 export const createLiabilityTransaction = post(
   '/liabilities/:id/transactions',

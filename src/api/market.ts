@@ -221,7 +221,11 @@ export const getExchangeRate = get(
 )
 export const checkTradingDay = get(
   '/utils/trading-day-check',
-  record<TradingDayCheck>('is_trading_day'),
+  record<TradingDayCheck>('is_trading_day', {
+    is_trading_day: false,
+    prev_trading_day: '',
+    next_trading_day: '',
+  }),
   queryParams<{ date: string; market: string }>(),
 )
 /** The dates of the latest published prices of a holding. */
@@ -232,7 +236,7 @@ export const getPriceDates = get(
 )
 export const getPriceOn = get(
   '/assets/:id/snapshot-price',
-  record<SnapshotPrice>('has_price'),
+  record<SnapshotPrice>('has_price', { has_price: false }),
   queryParams<{ date: string }>(),
 )
 export const getPriceAnchors = get('/assets/:id/price-anchors', list<PriceAnchor>())
@@ -252,7 +256,7 @@ export const getEditableAnchors = get('/price-anchors/portfolio/:id/editable', l
 export const savePriceAnchors = post('/price-anchors/batch', noContent, jsonBody<PriceAnchorBatch>())
 export const getDailyQuotes = get(
   '/daily-quote/portfolio',
-  record<DailyQuotes>(),
+  record<DailyQuotes>(undefined, { holdings: [] }),
   queryParams<{ refresh?: 1 }>(),
 )
 /** Whether today's quotes are available to this user. */

@@ -84,17 +84,20 @@ export interface VersionParams {
   channel?: string
 }
 
-export const getUnreadCount = get('/notifications/unread-count', record<UnreadCount>('total_unread'))
+export const getUnreadCount = get(
+  '/notifications/unread-count',
+  record<UnreadCount>('total_unread', { total_unread: 0 }),
+)
 export const getNotifications = get(
   '/notifications/',
-  record<NotificationPage>('list'),
+  record<NotificationPage>('list', { list: [] }),
   queryParams<{ page: number; page_size: number; type?: NotificationFilter }>(),
 )
 export const getNotification = get('/notifications/:id', record<Notification>('id'))
 export const markAllNotificationsRead = post('/notifications/read-all', noContent)
 export const getImportantUnread = get(
   '/notifications/important-unread',
-  record<ImportantUnread>('has_unread'),
+  record<ImportantUnread>('has_unread', { has_unread: false }),
 )
 export const markNotificationRead = post('/notifications/:id/read', noContent)
 export const dismissNotificationPopup = post('/notifications/:id/dismiss-popup', noContent)

@@ -5,7 +5,6 @@ import {
   jsonBody,
   list,
   noContent,
-  nullable,
   patch,
   post,
   put,
@@ -110,7 +109,7 @@ export interface AppVersionRecord extends VersionDraft {
   update_time: string
 }
 
-export const getAdminTasks = get('/admin/tasks', enveloped(nullable(list<AdminTask>())))
+export const getAdminTasks = get('/admin/tasks', enveloped(list<AdminTask>()))
 /** Adds the execution to the queue. */
 export const triggerAdminTask = post('/admin/tasks/:name/trigger', enveloped(noContent))
 export const getTaskExecutionStatus = get(

@@ -187,7 +187,10 @@ export const updatePortfolioDisplay = put(
 export const getPortfolioXirr = get('/portfolios/:id/xirr-config', record<Partial<PortfolioXirrConfig>>())
 export const setPortfolioXirr = put('/portfolios/:id/xirr', noContent, jsonBody<{ enabled: boolean }>())
 /** Newest day first. */
-export const getPortfolioHistory = get('/portfolios/:id/history', list<PortfolioDay>())
+export const getPortfolioHistory = get(
+  '/portfolios/:id/history',
+  list<PortfolioDay>(undefined, [{ assetCount: 0 }]),
+)
 export const getPortfolioDay = get(
   '/portfolios/:id/history/details',
   list<PortfolioDayHolding>(),

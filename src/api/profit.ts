@@ -1,6 +1,6 @@
 import type { TimeRange } from './charts'
 import { get, queryParams, record } from './endpoint'
-import { noRanking, type CoverageCounts, type DailyProfitDetail } from './profitRanks'
+import { noContributions, type CoverageCounts, type DailyProfitDetail } from './profitRanks'
 
 /**
  * A figure of this file: amounts are in CNY, those with `_original` in `currency`, those with `display_` in the
@@ -101,12 +101,17 @@ interface OfYear extends OfPortfolio {
 
 export const getProfitOverview = get(
   '/analysis/profit/overview',
-  record<ProfitOverview>('latest_date', { maintained_assets: 0, total_assets: 0, fx_pnl_by_currency: null }),
+  record<ProfitOverview>('latest_date', {
+    latest_date: '',
+    maintained_assets: 0,
+    total_assets: 0,
+    fx_pnl_by_currency: null,
+  }),
   queryParams<OfPortfolio>(),
 )
 export const getProfitTrend = get(
   '/analysis/profit/trend',
-  record<ProfitTrend>('latest_date', { categories: [], series: [], display_series: [] }),
+  record<ProfitTrend>('latest_date', { latest_date: '', categories: [], series: [], display_series: [] }),
   queryParams<OfPortfolio & { range: TimeRange; metric: ProfitMetric }>(),
 )
 export const getProfitCalendar = get(
@@ -126,7 +131,7 @@ export const getProfitQuarters = get(
 )
 export const getProfitYears = get(
   '/analysis/profit/calendar/yearly',
-  record<ProfitYears>('years'),
+  record<ProfitYears>('years', { years: [] }),
   queryParams<OfPortfolio>(),
 )
 const noCoverage = { total: 0, enabled: 0, disabled: 0, computed: 0, uncomputed: 0, cash: 0 }
@@ -138,6 +143,9 @@ export const getProfitMaintenance = get(
 /** The profit of each portfolio and each holding on one day. */
 export const getDailyProfit = get(
   '/analysis/profit/daily-detail',
-  record<DailyProfitDetail>('date', { portfolio_breakdown: noRanking, asset_breakdown: noRanking }),
+  record<DailyProfitDetail>('date', {
+    portfolio_breakdown: noContributions,
+    asset_breakdown: noContributions,
+  }),
   queryParams<{ date: string }>(),
 )

@@ -98,7 +98,7 @@ export interface ProfitContributions<Row> {
   profit_top: Row[]
   loss_top: Row[]
   /** Rows without a figure for the day yet. */
-  pending?: Row[]
+  pending: Row[]
 }
 
 export interface DailyProfitDetail {
@@ -162,7 +162,8 @@ interface SortParam {
   sort_by: ProfitOrder
 }
 
-export const noRanking = { profit_top: [], loss_top: [] } as const
+const noRanking = { profit_top: [], loss_top: [] } as const
+export const noContributions = { ...noRanking, pending: [] } as const
 export const getProfitPortfolios = get(
   '/analysis/profit/portfolios',
   record<Ranking<HoldingPortfolioRow>>('profit_top', noRanking),
@@ -196,8 +197,8 @@ export const getXirrAssets = get(
 export const getTodayRanking = get(
   '/analysis/profit/today-rank',
   record<TodayProfitRanking>('portfolio_breakdown', {
-    portfolio_breakdown: noRanking,
-    asset_breakdown: noRanking,
+    portfolio_breakdown: noContributions,
+    asset_breakdown: noContributions,
     updated_count: 0,
     total_count: 0,
   }),

@@ -51,7 +51,7 @@ export interface NewValue {
 
 export type NewValuation = ValuationDetails & Omit<NewValue, 'remark'> & { currency: string }
 
-export const getValuations = get('/valuation/assets', list<ValuationAsset>('list', []))
+export const getValuations = get('/valuation/assets', list<ValuationAsset>('list'))
 export const getValuationSummary = get(
   '/valuation/summary',
   record<ValuationSummary>('asset_count', {
@@ -64,7 +64,7 @@ export const getValuationSummary = get(
 )
 export const getValuation = get(
   '/valuation/assets/:id',
-  record<ValuedAsset>('id', { change: null, records: [] }),
+  record<ValuedAsset>('id', { counts_in_total: false, change: null, records: [] }),
 )
 export const createValuation = post(
   '/valuation/assets',

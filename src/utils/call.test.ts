@@ -14,7 +14,7 @@ const getFund = get('/funds/:id', record<Fund>('id'))
 const getSettings = get('/settings', record<{ mode?: string }>())
 const getFunds = get('/funds/', list<Fund>())
 const getCharts = get('/charts', list<Fund>('list'))
-const getTasks = get('/admin/tasks', enveloped(nullable(list<Fund>())))
+const getTasks = get('/admin/tasks', enveloped(list<Fund>()))
 const getEntry = get('/entry', nullable(record<Fund>('id')))
 interface Debts {
   total: number
@@ -23,7 +23,6 @@ interface Debts {
 }
 const getDebts = get('/debts', record<Debts>('total', { items: [{ parts: [] }], due: null }))
 const getPayments = get('/payments', record<Pick<Debts, 'items'>>('items', { items: [] }))
-const getPlans = get('/plans', list<Fund>('plans', []))
 const save = post('/funds/', record<Fund>('id'), jsonBody<{ name: string }, { from?: string }>())
 const confirm = post('/confirm', noContent)
 const publish = post('/admin/versions', enveloped(noContent))
@@ -68,15 +67,17 @@ test.each<[string, () => Promise<unknown>, unknown, unknown]>([
   ],
   ['a record that omits the list that marks it', () => call(getPayments), sealedIn({}), { items: [] }],
   ['a list without its record', () => call(getPayments), [fund], { items: [fund] }],
-  ['a list that is omitted below its name', () => call(getPlans), {}, []],
-  ['nothing in place of an empty list', () => call(getPlans), null, []],
+  ['a list that is omitted below its name', () => call(getCharts), {}, []],
+  ['nothing in place of an empty list', () => call(getFunds), null, []],
+  ['nothing in an envelope in place of an empty list', () => call(getFunds), sealedIn(null), []],
+  ['an envelope that omits an empty list', () => call(getFunds), { code: 0, message: 'ok' }, []],
   ['a list', () => call(getFunds), [fund], [fund]],
   ['an empty list in an envelope', () => call(getFunds), sealedIn([]), []],
   ['a list below its name', () => call(getCharts), sealedIn({ list: [fund] }), [fund]],
   ['nothing, where that is an answer', () => call(getEntry), sealedIn(null), null],
   ['nothing in an envelope without a code', () => call(getEntry), { data: null }, null],
   ['a sealed list', () => call(getTasks), sealedIn([fund]), [fund]],
-  ['a seal around nothing', () => call(getTasks), { code: 0 }, null],
+  ['a seal around nothing', () => call(getTasks), { code: 0 }, []],
   [
     'a stored entry that the backend says little of',
     () => call(save, { body: { name: 'x' } }),
@@ -99,7 +100,9 @@ test.each<[string, () => Promise<unknown>, unknown, string]>([
   ],
   ['a web page in place of a write', () => call(confirm), '<html>登录网络</html>', '网络不佳，请稍后重试'],
   ['an answer without its member', () => call(getFund, { id: 'a' }), { ok: true }, '请求失败'],
-  ['no list', () => call(getFunds), {}, '请求失败'],
+  ['an error without a code in place of a list', () => call(getFunds), { message: '维护中' }, '维护中'],
+  ['an error without a code in place of a record', () => call(getPayments), { detail: '维护中' }, '维护中'],
+  ['nothing at all in place of a list', () => call(getFunds), '', '请求失败'],
   [
     'a refusal in a good envelope',
     () => call(getFund, { id: 'a' }),

@@ -9,6 +9,7 @@ import {
   showTransportError,
   type RequestOptions,
 } from './request'
+import { serverReason } from './toast'
 
 export interface CallOptions extends Pick<
   RequestOptions,
@@ -125,7 +126,7 @@ function unwrapResponse(mark: ResponseShape, body: unknown, isWrite: boolean, se
   const envelope = isObject(body) && !Array.isArray(body) && 'data' in body ? body : undefined
   const isSealed = mark.enveloped || typeof envelope?.code === 'number'
   const [content, other] = isSealed ? [envelope?.data, body] : [body, envelope?.data]
-  const isRefused = typeof code === 'number' && code !== 0
+  const isRefused = typeof code === 'number' ? code !== 0 : !isWrite && !envelope && hasOnlyReason(mark, body)
   const matched =
     matchResponse(mark, content) ??
     matchResponse(mark, other) ??
@@ -136,6 +137,13 @@ function unwrapResponse(mark: ResponseShape, body: unknown, isWrite: boolean, se
   if (!isRefused && isWrite) return mark.kind && content
   throw failed(refusal, sent)
 }
+
+/**
+ * Whether a response contains a reason but none of the expected fields. That is an error, e.g. of a gateway, and mustn't
+ * look like an empty list or a total of 0.
+ */
+const hasOnlyReason = ({ defaults }: ResponseShape, body: unknown) =>
+  serverReason({ data: body }) !== '' && !Object.keys(defaults ?? {}).some((name) => name in Object(body))
 
 /** Fills in fields that the backend omitted. */
 function withDefaults(value: unknown, defaults: unknown): unknown {
@@ -170,9 +178,10 @@ export function matchResponse({ kind, member }: ResponseShape, body: unknown): u
  * empty list may also be null. A list may also come without the record around it.
  */
 function matchWithoutMember({ kind, member, defaults }: ResponseShape, body: unknown): unknown {
-  if (!member || !isObject(defaults)) return undefined
-  if (Array.isArray(body)) return Array.isArray(defaults[member]) ? { [member]: body } : undefined
+  if (!isObject(defaults)) return undefined
   if (kind === 'list') return body === null || isObject(body) ? [] : undefined
+  if (!member) return undefined
+  if (Array.isArray(body)) return Array.isArray(defaults[member]) ? { [member]: body } : undefined
   return isObject(body) && member in defaults ? body : undefined
 }
 

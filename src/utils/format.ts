@@ -28,9 +28,10 @@ export function formatMoney(value: Figure, currency?: string | null, decimals = 
   return getCurrencySymbol(currency) + formatAmount(value, decimals)
 }
 
-/** An amount in the user's display currency; in CNY if it couldn't be converted. */
+/** An amount in the user's display currency; in CNY if it couldn't be converted. 0 needs no conversion. */
 export function formatConverted(currency: string | undefined, converted: Figure, cny: Figure, decimals = 2) {
-  const isForeign = currency && currency !== 'CNY' && leadingNumber(converted) !== undefined
+  const isConverted = leadingNumber(converted) !== undefined || !leadingNumber(cny)
+  const isForeign = currency && currency !== 'CNY' && isConverted
   return isForeign ? formatMoney(converted, currency, decimals) : formatMoney(cny, 'CNY', decimals)
 }
 

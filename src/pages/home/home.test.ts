@@ -312,6 +312,22 @@ test('pull-to-refresh refetches total and trend', async () => {
   expect(isRefreshing()).toBe(false)
 })
 
+test('removes the card with the concentration of stocks once there are none', async () => {
+  await signIn()
+  const respondWithSummary = (summary: object) =>
+    respondWith({ '/home-summary': summary, ...homeResponses(1000) })
+  respondWithSummary({ has_penetrated: true, industry_hhi: 8.4 })
+  const home = await open()
+  await settle()
+  expect(home.textContent).toContain('集中度指数')
+  // The service may leave out fields that are false.
+  respondWithSummary({})
+  await navigateTo('subpages/portfolio/detail/detail', { id: 'any' })
+  await navigateBack()
+  await settle()
+  expect(home.textContent).not.toContain('集中度指数')
+})
+
 test('refreshes the trend at most once a second', async () => {
   await signIn()
   const requests = respondWith(homeResponses(30_000))
@@ -337,6 +353,14 @@ test('lists each portfolio once after a change of their order, even if two have 
   await pullDown()
   await settle()
   expect(home.querySelector('.legend')?.textContent).toMatch(/^理财¥400.*储蓄¥300.*储蓄¥200[^储理]*$/)
+})
+
+test("doesn't list a portfolio without value, also if the service omits the 0", async () => {
+  await signIn()
+  respondWith(
+    homeResponses(100, { distribution: [{ name: '储蓄' }, { name: '理财', value: 100, percent: 1 }] }),
+  )
+  expect((await open()).querySelector('.legend')?.textContent).toMatch(/^理财¥100[^储]*$/)
 })
 
 test('removes a deleted chart, and says that it was deleted', async () => {

@@ -8,7 +8,7 @@ import {
   isLookThrough,
   shortIndexCode,
 } from './contribution'
-import { amountText, percentText, ringOf, splitParts, sumOfParts, weightText } from './figures'
+import { amountText, exposureNotes, percentText, ringOf, splitParts, sumOfParts, weightText } from './figures'
 
 describe('figures', () => {
   test.each([
@@ -55,6 +55,16 @@ describe('figures', () => {
     const shareOfAll = (...ratios: number[]) =>
       percentText(sumOfParts(ratios.map((ratio) => ({ value: 1, ratio }))).ratio)
     expect([shareOfAll(5.146), shareOfAll(3, 1.5), shareOfAll(2.04, 2.04)]).toEqual(['5.1%', '4.5%', '4.1%'])
+  })
+
+  test.each([
+    [{ direct_exposure: 5, fund_exposure: 3 }, ['股票', '基金']],
+    [{ direct_exposure: 5, fund_exposure: 0 }, ['股票']],
+    // The service may omit 0.
+    [{ fund_exposure: 3 }, ['基金']],
+    [{}, []],
+  ])('names the kinds of holdings behind an industry with %o', (industry, kinds) => {
+    expect(exposureNotes(industry).map(([kind]) => kind)).toEqual(kinds)
   })
 
   test('gives weights the decimals that they need', () => {

@@ -84,8 +84,7 @@ export const industryStandards = [
 ] as const
 
 /** How much of an industry is held directly and within funds, if known. */
-export function exposureNotes(industry: AllocationSlice | IndustryExposure) {
-  if (!('direct_exposure' in industry)) return []
+export function exposureNotes(industry: Partial<IndustryExposure>) {
   const parts = [
     ['股票', 'direct_exposure'],
     ['基金', 'fund_exposure'],

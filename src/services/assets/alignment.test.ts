@@ -61,6 +61,15 @@ test.each([
   expect(checkQuantity(form, asset)).toEqual(expected),
 )
 
+test.each<[string, Partial<Asset>, number | undefined]>([
+  ['held', {}, 1000],
+  ['sold out', { quantity: 0 }, 0],
+  ['sold out, without its quantity of 0', { quantity: undefined, is_cleared: true }, 0],
+  ['unknown', { quantity: undefined }, undefined],
+])('the quantity of a holding: %s', (_, change, quantity) => {
+  expect(alignedFigures({ ...fund, ...change })).toMatchObject({ quantity, isCleared: quantity === 0 })
+})
+
 test('validates cost and profit, and converts only the profit', () => {
   expect(checkCost('0')).toEqual({ body: { original_cost_price: 0 } })
   expect(checkCost('-0.5')).toBe('negative')

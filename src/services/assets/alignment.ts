@@ -5,6 +5,7 @@ import { isGiven } from '@/utils/figures'
 import { readNumber, readProfit } from '@/utils/numberInput'
 import { statusTag, type StatusTag } from './assetCardView'
 import { getAssetDisplayCurrency } from './holdingMoney'
+import { heldQuantity } from './holdingUnits'
 
 /**
  * Correcting a holding's figures. For Hong Kong Connect, value and profits are shown and typed in CNY, and sent in
@@ -31,7 +32,8 @@ export function alignedFigures(asset: Asset) {
     price: isConnect && ownPrice && rate ? ownPrice * rate : pick(asset.original_price, asset.price),
     profit: pick(asset.cumulative_pnl_original, asset.cumulative_pnl),
     lastProfit: pick(asset.cumulative_pnl_last_anchor_value_original, asset.cumulative_pnl_last_anchor_value),
-    isCleared: readFigure(asset.quantity) === 0,
+    quantity: heldQuantity(asset),
+    isCleared: heldQuantity(asset) === 0,
     hasCost: isGiven(asset.original_cost_price),
     hasProfit: isGiven(asset.cumulative_pnl_original),
     hasCostBaseline: isGiven(asset.cost_price_last_anchor_value_original),

@@ -201,6 +201,8 @@ test('names a range only if the prices go back that far', () => {
     ).change
   expect(change('1m')).toMatchObject({ range: '近1月', text: '+10.00%' })
   expect(change('3y')?.range).toBe('全部区间')
-  const unrated = history.quotes.map((one) => ({ ...one, perf_price: null }))
-  expect(change('3y', unrated)?.text).toBe('--')
+  for (const perf_price of [null, undefined]) {
+    const unrated = history.quotes.map((one) => ({ ...one, perf_price }))
+    expect(change('3y', unrated)?.text).toBe('--')
+  }
 })

@@ -1,3 +1,5 @@
+import type { Asset } from '@/api/assets'
+import { readFigure } from '@/api/numbers'
 import { formatTrimmedNumber, type Figure } from '@/utils/format'
 
 /** The units of holdings, e.g. shares or grams. */
@@ -41,6 +43,10 @@ export function getUnitKey(type: Code): UnitKey {
 export function getAssetUnit(type: Code, unitKey?: Code) {
   return assetUnits[(unitKey || getUnitKey(type)) as UnitKey] ?? assetUnits.share
 }
+
+/** Undefined if unknown. The service may leave out a quantity of 0, but it says that the holding is sold out. */
+export const heldQuantity = ({ quantity, is_cleared }: Pick<Asset, 'quantity' | 'is_cleared'>) =>
+  readFigure(quantity) ?? (is_cleared ? 0 : undefined)
 
 /** A quantity with its unit, e.g. "12.5 克". */
 export const unitsText = (value: Figure, type: Code) =>

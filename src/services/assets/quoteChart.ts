@@ -6,7 +6,7 @@ import { verticalGradient } from '@/services/charts/chartColors'
 import type { ChartHelpContent } from '@/services/charts/chartHelp'
 import { buildExtremeMarkPoint, getLineSmooth, normalizeDateKeys } from '@/services/charts/charts'
 import { getCurrencySymbol } from '@/utils/currency'
-import { formatSignedPercent, signClass, type SignClass } from '@/utils/figures'
+import { formatSignedPercent, isGiven, signClass, type SignClass } from '@/utils/figures'
 import { formatGroupedPrice, formatPrice } from '@/utils/format'
 import { withoutBaselines, type Trade } from './assetTrades'
 import { assetRangeOptions, getCalendarRangeStart, sliceSeriesByRange } from './chartRange'
@@ -161,7 +161,7 @@ function changeText(slice: QuoteDay[], prices: PriceLine): { text: string; tone:
 
 /** The change in percent, by adjusted prices if available. */
 function changeWithin(slice: QuoteDay[], { points }: PriceLine): number | undefined {
-  if (slice.every(({ perf_price }) => perf_price === null)) return undefined
+  if (!slice.some(({ perf_price }) => isGiven(perf_price))) return undefined
   const percentChange = (from: number | undefined, to: number | undefined) =>
     from && to !== undefined ? ((to - from) / from) * 100 : undefined
   return (

@@ -138,7 +138,7 @@ export function policyOutlook(policy: InsurancePolicy): PolicyOutlook {
   if (isSurrendered(policy)) return { text: '已退保' }
   if (policy.is_expired) return { text: '已过期' }
   if (policy.is_soon_expiring)
-    return { urgent: days_to_expiry === 0 ? '今天到期' : `${days_to_expiry} 天后到期，需重新投保` }
+    return { urgent: days_to_expiry ? `${days_to_expiry} 天后到期，需重新投保` : '今天到期' }
   if (date) return { text: '下次缴费', date, ...(isNear(days) && { urgent: inDays(days) }) }
   return policy.is_paid_off ? { text: '保费已缴清' } : {}
 }

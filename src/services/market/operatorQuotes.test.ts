@@ -72,8 +72,10 @@ test('summarises all rows', () => {
     '10 只中 9 只有数 · 金额占 50%',
   ])
   // The last trading day in New York isn't today, so its profit isn't included.
-  const abroad = row('us', { gain: 5, gain_display: null })
-  expect(coverageText([abroad, row('new', { gain: null, gain_display: null })])).toBe('2 只中 1 只有数')
+  for (const gain_display of [null, undefined]) {
+    const abroad = row('us', { gain: 5, gain_display })
+    expect(coverageText([abroad, row('new', { gain: null, gain_display })])).toBe('2 只中 1 只有数')
+  }
   expect([coverageText([]), coverageText([row('none', none)])]).toEqual(['', '1 只均未算出今日涨跌'])
 
   const year = getThisYear()

@@ -136,7 +136,7 @@ export function groupQuotes(
 /** Describes which part of the holdings the gain includes. */
 export function coverageText(holdings: DailyQuoteHolding[], summary: DailyQuotes['summary'] = {}): string {
   const isFromOtherDay = ({ gain, gain_display }: DailyQuoteHolding) =>
-    isFiniteNumber(gain) && gain_display === null
+    isFiniteNumber(gain) && !isFiniteNumber(gain_display)
   const isCounted = (one: DailyQuoteHolding) => isValued(one) && !isFromOtherDay(one)
   const all = holdings.length
   const valued = holdings.filter(isCounted).length

@@ -345,6 +345,15 @@ test('shows a policy without payments and files, also if the service omits their
   expect(page.text()).toContain('暂无缴费记录')
 })
 
+test('says that a payment or an end of cover is due today, also if the service omits 0 days', async () => {
+  await createPolicy({ next_payment_date: '2026-12-23' })
+  await createPolicy({ coverage_term_type: 'fixed', coverage_end_date: '2026-12-23' })
+  network.omitsEmptyValues = true
+  page = await openPage('subpages/insurance/list', List)
+  await settle(1000)
+  expect(page.text()).toMatch(/今天缴费.*今天到期.*全部.*今天到期/)
+})
+
 test('offers the camera for policies on paper', async () => {
   const choosePictures = vi.fn(async () => [])
   installPhoneHost({ ...host, choosePictures })

@@ -12,6 +12,7 @@ import { currentLocation, openPage, press } from '../../../tests/openPage'
 import {
   closeApp,
   loseResponse,
+  network,
   openApp,
   replaceLostEntry,
   respond,
@@ -72,7 +73,11 @@ test.each(['9000', '1000'])(
   },
 )
 
-test('a corrected principal can be undone in the history', async () => {
+test.each([
+  ['', false],
+  [', also if the service omits that the debt has not changed', true],
+])('a corrected principal can be undone in the history%s', async (_, omitsEmptyValues) => {
+  network.omitsEmptyValues = omitsEmptyValues
   const id = await openDebt()
   await press('修正')
   type('贷款本金', '1200')

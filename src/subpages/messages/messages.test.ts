@@ -2,12 +2,13 @@ import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createLiability } from '@/api/liabilities'
 import { openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
 import { navigateTo, topPage } from '@/platform/pages'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { expectConsole } from '../../../tests/expectConsole'
 import { currentLocation, openPage, press } from '../../../tests/openPage'
-import { closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import { closeApp, network, openApp, respond, settle } from '../../../tests/signedInApp'
 import Detail from './detail.vue'
 import List from './list.vue'
 
@@ -75,10 +76,15 @@ test('keeps the list if a further page fails, retries it, and marks all messages
   expect(openLayers.toast?.title).toBe('操作失败')
   expect(page.findAll('.unread')).toHaveLength(23)
   network.fault = () => undefined
+  // The service may leave out empty lists and counts of 0.
+  setTransport((request) => (request.url.includes('unread') ? Response.json({ data: {} }) : respond(request)))
   await press('全部已读')
   await settle(2000)
   expect(page.findAll('.unread')).toHaveLength(0)
   expect(page.text()).not.toMatch(/未读 \d/)
+  await press('未读')
+  await settle(2000)
+  expect(page.text()).toContain('暂无消息')
 })
 
 test("doesn't request a message with an invalid id", async () => {

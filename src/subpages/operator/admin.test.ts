@@ -22,6 +22,7 @@ import {
 } from '../../../tests/signedInApp'
 import FeedbackDetail from './feedback-detail/feedback-detail.vue'
 import FeedbackList from './feedback-list/feedback-list.vue'
+import Console from './index.vue'
 import TaskList from './task-list/task-list.vue'
 import TaskStatus from './task-status/task-status.vue'
 import VersionForm from './version-form/version-form.vue'
@@ -84,6 +85,13 @@ test.each([
   page = await openPage(`subpages/admin/${name}/${name}`, component)
   await settle()
   expect(page.text()).toContain(text)
+})
+
+test('the start page shows the counts of feedback also if the service omits those of 0', async () => {
+  setTransport(async () => Response.json({ code: 0, data: { need_handle: 2, processed: 5 } }))
+  page = await openPage('subpages/admin/index', Console)
+  await settle()
+  expect(page.text()).toContain('需处理 2 | 处理中 0 | 已处理 5')
 })
 
 test('shows all other feedback after some of a long list was handled', async () => {

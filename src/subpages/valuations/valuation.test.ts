@@ -102,3 +102,17 @@ test("shows the assets without a total of 0 if the service's summary is empty", 
   expect(page.text()).toContain('鸿大城')
   expect(page.text()).not.toContain('估值总额')
 })
+
+test('lets the user count an asset in the total also if the service omits that it is off', async () => {
+  setTransport(async (request) => {
+    const response = await respond(request)
+    if (!request.url.endsWith(id)) return response
+    return Response.json({ ...(await response.json()), counts_in_total: undefined })
+  })
+  page.unmount()
+  page = await openPage(`subpages/valuation/detail?id=${id}`, Detail)
+  await settle(1000)
+  await press('编辑')
+  await settle()
+  expect(document.querySelector('[role=switch]')?.getAttribute('aria-checked')).toBe('false')
+})

@@ -6,9 +6,10 @@ import { searchInstruments } from '@/api/catalogue'
 import { createPortfolio } from '@/api/portfolios'
 import DateField from '@/components/controls/date-field/date-field.vue'
 import { openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { currentLocation, openPage, press } from '../../../../tests/openPage'
-import { closeApp, deliverResponses, network, openApp, settle } from '../../../../tests/signedInApp'
+import { closeApp, deliverResponses, network, openApp, respond, settle } from '../../../../tests/signedInApp'
 import AddAsset from './add-asset.vue'
 
 let page: VueWrapper
@@ -93,6 +94,12 @@ test('a first purchase waits for the suggested date', async () => {
 test('asks only once whether a day without trading is right', async () => {
   await open('980101')
   await press('首次买入交易')
+  // The service may leave out fields that are false.
+  setTransport((request) =>
+    request.url.includes('/trading-day-check')
+      ? Response.json({ next_trading_day: '2026-03-02' })
+      : respond(request),
+  )
   async function chooseSaturday() {
     page.getComponent(DateField).vm.$emit('confirm', '2026-02-28')
     await settle()

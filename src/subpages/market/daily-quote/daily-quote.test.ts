@@ -67,3 +67,12 @@ test('keeps the quotes after a failure, but not if they are switched off', async
   expect(page.text()).toContain('功能维护中')
   expect(page.text()).not.toContain('栖梧酒业')
 })
+
+test('explains the page to users without holdings, also if the service sends no list of them', async () => {
+  const quotes = { estimate_enabled: true, holdings: null }
+  setTransport((request) =>
+    request.url.includes('/daily-quote/portfolio') ? Response.json(quotes) : respond(request),
+  )
+  await open()
+  expect(page.text()).toContain('记一笔资产后，这里会显示')
+})
