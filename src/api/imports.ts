@@ -99,7 +99,7 @@ export interface EAccountHolding {
   /** The day of `shares` according to the file. It may be earlier than the import. */
   held_on?: string
   nav: number | null
-  nav_date?: string
+  nav_date?: string | null
   amount: number | null
   currency?: string
   duplicate_status?: string
@@ -195,21 +195,26 @@ export interface ImportConfirmResult {
   skipped_count: number
   failed_count: number
   /** The result of each row; missing in older backends. */
-  results?: { row_index: number; success: boolean; error?: string }[]
+  results?: { row_index: number; success?: boolean; error?: string }[]
 }
 
+/** The numbers of rows in an import, by result. */
+export interface ImportCounts {
+  total_count: number
+  imported_count: number
+  skipped_count: number
+  failed_count: number
+}
+export const noCounts: ImportCounts = { total_count: 0, imported_count: 0, skipped_count: 0, failed_count: 0 }
+
 /** An import in the history. Times are in China's time zone. */
-export interface ImportRecord {
+export interface ImportRecord extends ImportCounts {
   id: string
   source: 'e_account' | 'vision_screenshot' | (string & {})
   status: 'parsing' | 'completed' | 'failed' | 'abandoned' | (string & {})
   create_time: string
   completed_at?: string | null
   file_name?: string | null
-  total_count?: number
-  imported_count?: number
-  skipped_count?: number
-  failed_count?: number
   failed_codes?: { code: string; name?: string; reason?: string }[]
   auto_created_codes?: string[]
 }
@@ -240,7 +245,7 @@ export const parseEAccountFile = post(
   '/imports/e_account/parse-base64',
   record<EAccountParseResult>('summary', {
     summary: { total: 0, matched: 0, auto_created: 0, failed: 0, duplicates_in_user_assets: 0 },
-    items: [],
+    items: [{ row_index: 0 }],
   }),
   jsonBody<{
     file_base64: string
@@ -251,17 +256,17 @@ export const parseEAccountFile = post(
 )
 export const confirmEAccountImport = post(
   '/imports/e_account/confirm',
-  record<ImportConfirmResult>(),
+  record<ImportConfirmResult>('imported_count'),
   jsonBody<{ import_record_id: string; items: ConfirmedHolding[] }>(),
 )
 export const parseHoldingPictures = post(
   '/imports/vision/parse',
-  record<VisionParseResult>('items', { items: [] }),
+  record<VisionParseResult>('items', { items: [{ row_index: 0 }] }),
   jsonBody<{ image_keys: string[]; portfolio_id: string | null; client_attempt_id: string }>(),
 )
 export const confirmVisionImport = post(
   '/imports/vision/confirm',
-  record<ImportConfirmResult>(),
+  record<ImportConfirmResult>('imported_count'),
   jsonBody<{ import_record_id: string; vision_log_id: string; items: ConfirmedVisionHolding[] }>(),
 )
 export const getVisionAssetPrice = get(
@@ -269,8 +274,8 @@ export const getVisionAssetPrice = get(
   record<{ price?: number | string | null; price_date?: string | null }>(),
   queryParams<{ system_asset_id: string }>(),
 )
-export const getImportRecords = get('/imports/records', list<ImportRecord>('items', []))
-export const getImportRecord = get('/imports/records/:id', record<ImportRecord>('id'))
+export const getImportRecords = get('/imports/records', list<ImportRecord>('items', [noCounts]))
+export const getImportRecord = get('/imports/records/:id', record<ImportRecord>('id', noCounts))
 export const exportData = post('/export/data', record<ExportResponse>(), jsonBody<ExportRequest>())
 export const getExportFile = get('/export/files/:id', record<ExportFile>('expires_at'))
 export const getExportDownload = get('/export/files/:id/download', record<{ url?: string }>())

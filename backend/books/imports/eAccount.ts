@@ -66,8 +66,9 @@ export function parseEAccount(account: Account, body: Body, sheets: SheetRows[])
       matched: countStatus('matched'),
       auto_created: countStatus('auto_created'),
       failed: countStatus('failed'),
-      duplicates_in_user_assets: items.filter(({ duplicate_portfolio_id: id }) => id === body.portfolio_id)
-        .length,
+      duplicates_in_user_assets: items.filter(
+        ({ duplicate_portfolio_id: id }) => id && id === body.portfolio_id,
+      ).length,
     },
     sales_orgs: [...new Set(items.map(({ sales_org = '' }) => sales_org))].filter(Boolean),
     items,

@@ -30,8 +30,8 @@ const openImport = (today?: () => string) => {
   const account = openTestAccount(today)
   return {
     account,
-    async parse(content: Buffer) {
-      const body = { file_base64: content.toString('base64'), file_name: '持仓.xlsx', portfolio_id: 'p' }
+    async parse(content: Buffer, portfolio_id: string | null = 'p') {
+      const body = { file_base64: content.toString('base64'), file_name: '持仓.xlsx', portfolio_id }
       return parseEAccount(account, body, await readWorkbook(content))
     },
     confirm: (import_record_id: string, rows: object[]) =>
@@ -195,6 +195,8 @@ test('imports a fund on two platforms as two holdings, skips existing ones, and 
     ...['没有读到净值，这只基金无法计价', '没有读到持有份额', '没有读到基金代码'],
   ])
   expect(importRecord(account.list('import_records')[0]!)).toMatchObject({ status: 'abandoned' })
+  const { summary } = await parse(content, null)
+  expect(summary.duplicates_in_user_assets).toBe(0)
 
   expect(confirm(parsed.import_record_id, parsed.items.slice(0, 3))).toEqual({
     imported_count: 2,

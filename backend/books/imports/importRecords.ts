@@ -86,7 +86,7 @@ export function confirmImport(account: Account, body: Body): ImportConfirmResult
     ...completed,
     failed_count,
     // Includes the rows that weren't selected.
-    skipped_count: (record.total_count ?? 0) - counts.imported_count - failed_count,
+    skipped_count: record.total_count - counts.imported_count - failed_count,
   })
   return { ...counts, results }
 }

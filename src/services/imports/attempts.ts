@@ -94,11 +94,14 @@ export function normalizeImportFileName(name: unknown): string {
 
 /** The message for a failed import. Objects are never converted to text. */
 export function getImportErrorMessage(failure: unknown, fallback = '导入失败，请重试'): string {
-  const { data, message } = (failure ?? {}) as { data?: { detail?: unknown }; message?: unknown }
+  const { data, message } = (failure ?? {}) as {
+    data?: { detail?: unknown; message?: unknown }
+    message?: unknown
+  }
   const detail = data?.detail
   if (detail) {
     const inner = typeof detail === 'object' ? (detail as { message?: unknown }).message : detail
     return typeof inner === 'string' && inner ? inner : fallback
   }
-  return messageOf(message) || fallback
+  return messageOf(message ?? data?.message) || fallback
 }

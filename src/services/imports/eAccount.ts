@@ -49,14 +49,15 @@ export function resultRows<Row extends { row_index: number }>(
   shown: (row: Row) => Pick<ImportResultRow, 'code' | 'name' | 'quantity' | 'amount' | 'currency'>,
 ): ImportResultRow[] {
   if (!results) return []
-  const byRow = new Map(results.map((result) => [result.row_index, result]))
+  const byRow = new Map(results.map(({ row_index = 0, ...result }) => [row_index, result]))
   const unanswered = sent.filter(({ row_index }) => !byRow.has(row_index)).length
   return sent.map((row) => {
     const result = byRow.get(row.row_index)
     return {
       row_index: row.row_index,
       ...shown(row),
-      success: Boolean(result) && result?.success !== false,
+      // The service may omit `success` for a failed row.
+      success: result !== undefined && (result.success ?? !result.error),
       ...(!result && unanswered <= skipped_count && { skipped: true }),
       error: result?.error ?? '',
     }

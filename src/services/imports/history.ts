@@ -1,4 +1,4 @@
-import type { ImportRecord } from '@/api/imports'
+import { noCounts, type ImportCounts, type ImportRecord } from '@/api/imports'
 import { formatDateTime, formatMoney, parseServerDate, toRoundedString } from '@/utils/format'
 import type { Tone } from '@/utils/tone'
 import type { ImportResult, ImportResultRow } from './results'
@@ -40,19 +40,12 @@ export const statusText = (record: ImportRecord, savedAt?: number) =>
 
 /** The details of an import, from this device's own result and the backend's record. */
 export function importDetail(local: ImportResult | undefined, record: ImportRecord | undefined) {
-  const count = (key: 'total_count' | 'imported_count' | 'skipped_count' | 'failed_count') =>
-    local?.[key] ?? record?.[key] ?? 0
-  const total = count('total_count')
-  const imported = count('imported_count')
-  const failed = count('failed_count')
-  const skipped = count('skipped_count')
+  const counts = local ?? record ?? noCounts
+  const { imported_count: imported, failed_count: failed } = counts
   const rows = local?.rows ?? []
   return {
     isKnown: Boolean(local || record),
-    total,
-    imported,
-    skipped,
-    failed,
+    counts: countColumns(counts),
     rows,
     headline: record?.status === 'failed' && !imported ? '导入失败' : headline(imported, failed),
     badge: badge(record?.status ?? (local && 'completed'), failed),
@@ -65,11 +58,11 @@ export function importDetail(local: ImportResult | undefined, record: ImportReco
   }
 }
 
-export const importCounts = ({ total, imported, skipped, failed }: ReturnType<typeof importDetail>) => [
-  { label: '总数', value: total },
-  { label: '成功', value: imported, tone: 'success' },
-  { label: '跳过', value: skipped },
-  { label: '失败', value: failed, tone: 'danger' },
+export const countColumns = (counts: ImportCounts) => [
+  { label: '总数', value: counts.total_count },
+  { label: '成功', value: counts.imported_count, tone: 'success' },
+  { label: '跳过', value: counts.skipped_count },
+  { label: '失败', value: counts.failed_count, tone: 'danger' },
 ]
 
 function headline(imported: number, failed: number): string {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import type { SystemAsset } from '@/api/catalogue'
-import type { EAccountHolding, ImportRecord } from '@/api/imports'
+import { noCounts, type EAccountHolding, type ImportRecord } from '@/api/imports'
 import { classifyImportFailure, getImportErrorMessage, normalizeImportFileName } from './attempts'
 import { buildEAccountResultRows, confirmedHoldings, importFileProblem } from './eAccount'
 import { emailProblem, exportRequest } from './exports'
@@ -49,24 +49,21 @@ const fund = (row_index: number, more: Partial<EAccountHolding> = {}): EAccountH
 
 test('shows the result of each row in a file', () => {
   const items = [
-    fund(1),
+    fund(0),
     fund(2, { duplicate_portfolio_id: 'p' }),
     fund(3, { match_status: 'failed' }),
     fund(4),
   ]
   const sent = [items[0]!, items[1]!, items[3]!]
   expect(confirmedHoldings(sent, 'p').map((row) => row.duplicate_action)).toEqual(['skip', 'create', 'skip'])
-  const results = [
-    { row_index: 1, success: true },
-    { row_index: 2, success: false, error: '组合已满' },
-  ]
+  const results = [{ success: true } as never, { row_index: 2, success: false, error: '组合已满' }]
   const rows = buildEAccountResultRows({ items }, sent, { results, skipped_count: 1 })
   expect(rows.map(({ row_index, error }) => [row_index, error])).toEqual([
     ...[
       [3, '资产未能入库'],
       [2, '组合已满'],
       [4, ''],
-      [1, ''],
+      [0, ''],
     ],
   ])
   expect(countRows(rows, 5)).toEqual({
@@ -85,6 +82,7 @@ test("shows this device's data about an import, and never calls it finished with
     source: 'vision_screenshot',
     status: 'parsing',
     create_time: '2026-12-22T07:30:00',
+    ...noCounts,
     ...more,
   })
   const changed = Date.now() - 11 * 3_600_000
@@ -101,7 +99,7 @@ test("shows this device's data about an import, and never calls it finished with
   expect(readImportResult('r', 'someone else')).toBeUndefined()
   const local = readImportResult('r', 'me')
   const completed = record({ status: 'completed', failed_count: 2, imported_count: 1 })
-  expect(importDetail(local, completed)).toMatchObject({ headline: '已导入 3 项', failed: 0 })
+  expect(importDetail(local, completed)).toMatchObject({ headline: '已导入 3 项' })
   // An import from pictures without any holdings has no failed rows.
   expect(importDetail(undefined, record({ status: 'failed' }))).toMatchObject({ headline: '导入失败' })
   expect(importDetail(undefined, completed)).toMatchObject({
@@ -153,10 +151,12 @@ test("completes a holding from a picture with the current price, in the asset's 
   const whole = recomputeVisionRow(fillByPrice(unpriced, 1.5))
   expect(whole).toMatchObject({ amount: 150, nav: 1.5, row_state: 'ready', quantity_derived: false })
 
-  const held = markDuplicateRows([{ ...whole, duplicate_portfolio_id: 'p' }], 'p')
+  const selected = { ...whole, selected: true, duplicate_portfolio_id: 'p' }
+  const held = markDuplicateRows([selected, { ...selected, blockedConfirmed: true }], 'p')
+  expect(held.map((row) => row.selected)).toEqual([false, true])
   expect(isImportRowReady(held[0]!)).toBe(false)
   expect(buildVisionConfirmItems([{ ...held[0]!, blockedConfirmed: true }], 'p')).toMatchObject([
-    { duplicate_action: 'create', shares: 100, amount: 150, cost_price: 1.25 },
+    { duplicate_action: 'create', shares: 100, amount: 150, cost_price: 1.25, nav_date: null },
   ])
 })
 

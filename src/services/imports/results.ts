@@ -1,3 +1,4 @@
+import type { ImportCounts } from '@/api/imports'
 import { readItem, removeItem, storageKeys } from '@/platform/storage'
 import { storage, userScopedKey, type User } from '@/utils/storage'
 
@@ -15,16 +16,12 @@ export interface ImportResultRow {
   currency?: string | null
 }
 
-export interface ImportResult {
+export interface ImportResult extends ImportCounts {
   record_id: string
   channel: 'e_account' | 'vision_screenshot'
   portfolio_id: string
   portfolio_name: string
   file_name: string
-  total_count: number
-  imported_count: number
-  skipped_count: number
-  failed_count: number
   rows: ImportResultRow[]
   created_at: number
 }
@@ -58,7 +55,7 @@ export function pruneImportResults(user: User): void {
 }
 
 /** The counts add up to the total: rows that weren't sent are counted as skipped. */
-export function countRows(rows: ImportResultRow[], total_count: number) {
+export function countRows(rows: ImportResultRow[], total_count: number): ImportCounts {
   const imported_count = rows.filter(({ success }) => success).length
   const failed_count = rows.filter(({ success, skipped }) => !success && !skipped).length
   return {

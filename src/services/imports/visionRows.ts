@@ -65,10 +65,11 @@ export function normalizeVisionItem(item: VisionHolding): VisionImportItem {
   }
 }
 
+/** Marks the assets that the portfolio already contains, and deselects them unless the user has confirmed them. */
 export const markDuplicateRows = (rows: VisionImportItem[], portfolioId: string): VisionImportItem[] =>
   rows.map((row) => {
     const blocked = Boolean(portfolioId) && row.duplicate_portfolio_id === portfolioId
-    return { ...row, blocked }
+    return { ...row, blocked, selected: row.selected && (!blocked || row.blockedConfirmed === true) }
   })
 
 /**
@@ -190,7 +191,7 @@ export const buildVisionConfirmItems = (
       trade_account: '',
       shares: row.quantity,
       nav: row.nav ?? 0,
-      nav_date: row.nav_date || undefined,
+      nav_date: row.nav_date ?? null,
       amount: row.amount ?? 0,
       currency: row.currency,
       duplicate_status: row.duplicate_status || 'none',

@@ -23,9 +23,12 @@ afterEach(() => {
   closeApp()
 })
 
-/** Opens the import for a new portfolio. The phone offers a file with one fund. */
-async function open() {
-  const file = new File(['基金代码\t基金名称\t份额\t净值\n101234\t邻里混合\t1000\t1.5'], '持仓.xlsx')
+/** Opens the import for a new portfolio. The phone offers a file with one fund and the given further lines. */
+async function open(lines = '') {
+  const file = new File(
+    [`基金代码\t基金名称\t份额\t净值\n101234\t邻里混合\t1000\t1.5\n${lines}`],
+    '持仓.xlsx',
+  )
   installPhoneHost({
     ...browserHost,
     chooseFile: async () => ({ path: storeFile(file), name: file.name, size: file.size }),
@@ -60,23 +63,32 @@ test('keeps the result of each row if the page is left during the import', async
   expect(page.text()).toContain('邻里混合')
 })
 
-test('counts all funds as imported if the service omits the counts', async () => {
-  changeReading({ summary: {} })
+test('shows the account of a fund also if the file does not name the institution', async () => {
+  changeReading({ items: [{ row_index: 1, code: '101234', trade_account: 'T9', match_status: 'matched' }] })
   await open()
+  await chooseFile()
+  expect(page.text()).toContain('账号 T9')
+})
+
+test('counts all selected funds as imported if the service omits the counts', async () => {
+  changeReading({ summary: {} })
+  await open('\t没有代码\t10\t1')
   await chooseFile()
   expect(page.text()).toContain('0目标组合已有0失败')
   await press('确认导入')
   await settle(1000)
-  expect(page.text()).toContain('1总数1成功0跳过0失败')
+  expect(page.text()).toContain('2总数1成功0跳过1失败')
 })
 
-test('shows why a file was refused, not an import without funds', async () => {
-  setTransport((request) =>
-    request.url.endsWith('/parse-base64') ? Response.json({ message: '格式不支持' }) : respond(request),
-  )
+test.each([
+  ['why a file was refused', () => Response.json({ message: '格式不支持' }), '格式不支持'],
+  ['why a file was refused with a code', () => Response.json({ code: 4, message: '太大' }), '太大'],
+  ['that the connection failed', () => Promise.reject(new TypeError('gone')), '还没有等到结果'],
+])('shows %s, not an import without funds', async (_, parse, text) => {
+  setTransport((request) => (request.url.endsWith('/parse-base64') ? parse() : respond(request)))
   await open()
   await chooseFile()
-  expect(page.text()).toContain('格式不支持')
+  expect(page.text()).toContain(text)
   expect(page.text()).not.toContain('导入预览')
 })
 
@@ -87,14 +99,21 @@ test('asks nothing about a file if the page was left while it was being read', a
   expect(openLayers.dialogs).toEqual([])
 })
 
-test('shows the result also if the service confirms the import with an empty response', async () => {
+const refused = { row_index: 1, error: '组合已满' }
+test.each([
+  ['is empty', undefined, '1成功0跳过0失败'],
+  ['only counts the skipped funds', { skipped_count: 1 }, '0成功1跳过0失败'],
+  ['omits that a fund was not saved', { failed_count: 1, results: [refused] }, '0成功0跳过1失败'],
+  ['is in an envelope', { data: { imported_count: 0, failed_count: 1 } }, '0成功0跳过1失败'],
+])('shows the result of an import if the response %s', async (_, response, counts) => {
   await open()
   await chooseFile()
   setTransport(async (request) => {
-    const response = await respond(request)
-    return request.url.endsWith('/e_account/confirm') ? new Response() : response
+    const usual = await respond(request)
+    if (!request.url.endsWith('/e_account/confirm')) return usual
+    return response ? Response.json(response) : new Response()
   })
   await press('确认导入')
   await settle(1000)
-  expect(page.text()).toContain('已导入 1 项')
+  expect(page.text()).toContain(`1总数${counts}`)
 })

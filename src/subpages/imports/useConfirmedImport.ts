@@ -61,8 +61,9 @@ export function useConfirmedImport(attempt: ImportAttempt) {
         const response: Partial<ImportConfirmResult> = received ?? {}
         onSuccess?.()
         isDone.value = true
-        // Without counts in the response, all selected rows have been imported.
-        const { imported_count = selected, skipped_count = total - selected, failed_count = 0 } = response
+        // The response may omit counts of 0. Without any counts, all selected rows have been imported.
+        const { skipped_count = 0, failed_count = 0 } = response
+        const { imported_count = selected - skipped_count - failed_count } = response
         onImported?.({ imported: imported_count, skipped: skipped_count, failed: failed_count })
         track('add_asset_submit_result', {
           status: 'success',
@@ -74,7 +75,12 @@ export function useConfirmedImport(attempt: ImportAttempt) {
         const rows = rowsOf(response)
         const counts = rows.length
           ? countRows(rows, total)
-          : { total_count: total, imported_count, skipped_count, failed_count }
+          : {
+              total_count: total,
+              imported_count,
+              failed_count,
+              skipped_count: total - imported_count - failed_count,
+            }
         saveImportResult({ ...about, rows, ...counts }, user.userInfo)
       },
     })

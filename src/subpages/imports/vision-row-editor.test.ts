@@ -2,7 +2,13 @@ import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test } from 'vitest'
 import { nextTick } from 'vue'
-import { applyPickedAsset, normalizeVisionItem, type VisionImportItem } from '@/services/imports/visionRows'
+import {
+  applyPickedAsset,
+  fillByPrice,
+  normalizeVisionItem,
+  type VisionImportItem,
+} from '@/services/imports/visionRows'
+import { useUserStore } from '@/stores/user'
 import VisionRowEditor from './vision-row-editor.vue'
 
 enableAutoUnmount(afterEach)
@@ -26,20 +32,48 @@ async function type(text: string, place = 0) {
   await nextTick()
 }
 
+async function save() {
+  ;[...document.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === '保存')?.click()
+  await nextTick()
+}
+
+test('masks the figures if the user hides amounts', async () => {
+  await open()
+  useUserStore().setHideAssets(true)
+  await nextTick()
+  expect(fields().map(({ value }) => value)).toEqual(['****', '', '****', '', ''])
+  useUserStore().setHideAssets(false)
+})
+
 test('reads a typed number unchanged, or refuses it', async () => {
   const editor = await open()
-  const save = async (quantity: string) => {
-    await type(quantity)
-    ;[...document.querySelectorAll('button')]
-      .find(({ textContent }) => textContent?.trim() === '保存')
-      ?.click()
-    await nextTick()
-  }
-  await save('1,2345')
+  await type('1,2345')
+  await save()
   expect(editor.emitted('save')).toBeUndefined()
   expect(document.body.textContent).toContain('请输入有效的数字')
-  await save('12345')
+  await type('12345')
+  await save()
   expect(editor.emitted('save')).toMatchObject([[{ quantity: 12345, market_value: 19720 }]])
+})
+
+test.each([
+  ['the value', 2, '1000', { quantity: 200, market_value: 500, quantity_derived: true }],
+  ['the quantity', 0, '400', { quantity: 200, market_value: 500 }],
+])('calculates the other figure again when the user corrects %s', async (_, field, text, figures) => {
+  const fund = { system_asset_id: 'a-980101', asset_type: 'fund', derived_nav: 2.5 }
+  const editor = await open({ ...row, ...fund, ...figures })
+  await type(text, field)
+  await save()
+  const [[saved]] = editor.emitted('save') as [[VisionImportItem]]
+  expect(fillByPrice(saved, 2.5)).toMatchObject({ quantity: 400, market_value: 1000 })
+})
+
+test('still marks a quantity as calculated after only the cost was typed', async () => {
+  const editor = await open({ ...row, quantity_derived: true, derived_nav: 9.86 })
+  await type('9.5', 1)
+  await save()
+  const calculated = { quantity: 2000, quantity_derived: true, derived_nav: 9.86 }
+  expect(editor.emitted('save')).toMatchObject([[{ cost_price: 9.5, ...calculated }]])
 })
 
 test.each([
