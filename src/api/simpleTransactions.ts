@@ -113,7 +113,7 @@ export const createSimpleTransactions = post(
 )
 export const checkSimpleDuplicates = postQuery(
   '/simple-transactions/check-duplicates',
-  record<{ items: DuplicateHit[] }>('items', { items: [] }),
+  record<{ items: DuplicateHit[] }>('items', { items: [{ index: 0 }] }),
   jsonBody<{ asset_id: string; items: DuplicateParams[] }>(),
 )
 export const previewRecurringHistory = postQuery(

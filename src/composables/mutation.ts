@@ -48,6 +48,8 @@ export interface Mutation<Stored, Duplicate> {
   onSuccess?(stored: Stored | undefined): unknown
   /** The message if the backend rejects the write without a reason. */
   errorText?: string
+  /** Shows why the backend rejected the write. Default: a toast. */
+  showError?(text: string): void
 }
 
 export type AnyMutation = Mutation<unknown, unknown>

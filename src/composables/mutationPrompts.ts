@@ -2,6 +2,7 @@ import { showActionSheet, showDialog } from '@/platform/dialogs'
 import { statusOf } from '@/platform/http'
 import { supportsIdempotencyKeys } from '@/utils/request'
 import { serverReason, showInfo } from '@/utils/toast'
+import type { AnyMutation } from './mutation'
 
 /**
  * What `useMutation` tells and asks the user. The questions are about an entry whose save got no response: each names
@@ -62,9 +63,12 @@ export async function confirmRetry(name: string): Promise<boolean> {
 }
 
 /** Shows why nothing was saved. Not for a 401: the sign-in page is open already. */
-export function showSaveError(failure: unknown, { name = '', errorText = '' } = {}): void {
+export function showSaveError(
+  failure: unknown,
+  { name = '', errorText = '', showError = showInfo }: Partial<AnyMutation> = {},
+): void {
   if (statusOf(failure) === 401) return
-  showInfo(serverReason(failure) || errorText || `${name}没有保存，请重试`)
+  showError(serverReason(failure) || errorText || `${name}没有保存，请重试`)
 }
 
 export const hasShownError = (failure: unknown) =>

@@ -41,5 +41,10 @@ export function useIncrementalList<T>(items: Ref<T[]>, end: Ref<HTMLElement | nu
   )
   onBeforeUnmount(stop)
 
-  return { drawn: computed(() => items.value.slice(0, limit.value)), isWhole }
+  return {
+    drawn: computed(() => items.value.slice(0, limit.value)),
+    isWhole,
+    /** Renders all items up to this one, to scroll to it. */
+    renderTo: (item: T) => void (limit.value = Math.max(limit.value, items.value.indexOf(item) + 1)),
+  }
 }

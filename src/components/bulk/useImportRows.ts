@@ -83,6 +83,8 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     remarkOf?: (row: ImportRow) => string
     /** Other texts for the toast, by the text from `importProblem`, which the row still shows. */
     words?: Record<string, string>
+    /** Shows why the rows of a holding weren't saved. */
+    showError: (text: string) => void
   }): Promise<SavedGroup[]> {
     const ticked = selected.value
     if (isSaving.value || !ticked.length) return []
@@ -123,7 +125,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
   async function saveGroup(
     assetId: string,
     rowsOfAsset: ImportRow[],
-    { mode, remarkOf, write }: Parameters<typeof save>[0] & { write: Mutate },
+    { mode, remarkOf, write, showError }: Parameters<typeof save>[0] & { write: Mutate },
   ): Promise<SavedGroup> {
     const [first] = rowsOfAsset
     const portfolio_id = first!.portfolioId || assetOf(first).portfolio_id
@@ -152,6 +154,7 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
       },
       undo: undoBatch,
       errorText,
+      showError,
     })
     const { items: added, created: count, skipped = [] }: Partial<SimpleBatchResult> = stored?.response ?? {}
     // Without a count in the response, all rows have been saved that weren't skipped.
@@ -161,8 +164,8 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
       const saved = new Set(rowsOfAsset.map(({ key }) => key))
       rows.value = rows.value.filter(({ key }) => !saved.has(key))
     }
-    // Other errors are shown by `write`.
-    if (stored && !isSaved) showInfo(errorText)
+    // `write` shows all other errors.
+    if (stored && !isSaved) showError(errorText)
     const failure = isSaved ? '' : reason || '提交失败'
     return { assetId, name: first!.assetName, created, skipped, failure }
   }

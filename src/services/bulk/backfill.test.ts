@@ -93,19 +93,25 @@ test('records only amounts for a custom asset, however purchases are typed', () 
   expect(itemOf(buy({ size: 'x' }), custom, today)).toBe('请填写金额')
 })
 
-test('calculates a row, and clears it when its type changes', () => {
+test('calculates a row', () => {
   const row = buy({ size: '100', price: '1.25', fee: '5' }, { direction: 'sell' })
   expect(rowNotes(row, {}).map(({ value }) => value)).toEqual([125, 120])
+  // The quantity is rounded, so times the price it differs from the amount.
+  const expensive = buy({ leading: 'amount', size: '1000', price: '364.93', fee: '1' })
+  expect(rowNotes(expensive, {})).toEqual([{ label: '净买入', value: 999 }])
   expect(sumOfRows([buy(byAmount), row], {})).toBe(1125)
-  expect(changeDirection(buy(byAmount), 'sell', 'amount').trade).toEqual({
-    leading: 'quantity',
-    size: '',
-    price: '2',
-  })
   expect(isUntouched(emptyRow(1, today, 'amount'))).toBe(true)
 })
 
 const generated = buy({ ...byAmount, kept: { amount: '1000', quantity: '495' } }, { batchId: 'b' })
+test.each([
+  ['clears a purchase typed by amount', buy(byAmount), { size: '', fee: '10' }],
+  ['keeps a typed quantity', buy({ size: '7', price: '2', fee: '5' }), { size: '7', fee: '5' }],
+  ['keeps the quantity of a generated purchase', generated, { size: '495', fee: '10' }],
+])('correcting the direction to a sale %s, but not the fee', (_, row, kept) => {
+  expect(changeDirection(row, 'sell', 'amount').trade).toEqual({ leading: 'quantity', price: '2', ...kept })
+})
+
 test.each([
   ['takes the typed quantity', buy({ size: '1', price: '2' }), { leading: 'quantity', size: '1' }],
   ['takes the quantity of a generated purchase', generated, { leading: 'quantity', size: '495' }],
@@ -126,6 +132,12 @@ test.each([
   expect(changeEntryMode(row, 'shares', {}).trade).toMatchObject(trade)
 })
 
+test('switching to amounts and back keeps the typed quantity', () => {
+  const row = changeEntryMode(buy({ size: '1234.56', price: '1.6985', fee: '0' }), 'amount', {})
+  expect(row.trade.size).toBe('2096.90')
+  expect(changeEntryMode(row, 'shares', {}).trade.size).toBe('1234.56')
+})
+
 test('switching to quantities without a price empties the field, and switching back restores the amount', () => {
   const row = changeEntryMode(buy({ ...byAmount, price: '' }), 'shares', {})
   expect(row.trade).toMatchObject({ leading: 'quantity', size: '' })
@@ -136,17 +148,29 @@ test('switching to quantities without a price empties the field, and switching b
   expect(changeEntryMode(row, 'amount', {}).trade).toMatchObject({ leading: 'amount', size: '1000' })
 })
 
+const generate = (item: object) =>
+  batchRows(
+    {
+      skipped: [],
+      coverage: { clamped: false, net_value_first_date: '' },
+      summary: { total: 1, skipped_count: 0, first_date: '', last_date: '', total_amount: 1000 },
+      items: [{ tx_date: '2026-03-06', amount: 1000, fee: 1.5, ...item }],
+    },
+    { direction: 'buy', batchId: 'b', firstKey: 1 },
+  )[0]!
+
 test("a generated purchase keeps the backend's quantity until its date changes", () => {
-  const history = {
-    skipped: [],
-    coverage: { clamped: false, net_value_first_date: '' },
-    summary: { total: 1, skipped_count: 0, first_date: '', last_date: '', total_amount: 1000 },
-    items: [{ tx_date: '2026-03-06', amount: 1000, price: 1.2345, quantity: 808.83, fee: 1.5 }],
-  }
-  const [row] = batchRows(history, { direction: 'buy', batchId: 'b', firstKey: 1 })
-  expect(itemOf(row!, {}, today)).toMatchObject({ amount: 1000, quantity: 808.83, fee: 1.5 })
+  const row = generate({ price: 1.2345, quantity: 808.83 })
+  expect(itemOf(row, {}, today)).toMatchObject({ amount: 1000, quantity: 808.83, fee: 1.5 })
   const found = { date: '2026-03-09', price: '2' }
-  expect(itemOf({ ...moveRow(row!, '2026-03-09'), found }, {}, today)).toMatchObject({ quantity: 499.25 })
+  expect(itemOf({ ...moveRow(row, '2026-03-09'), found }, {}, today)).toMatchObject({ quantity: 499.25 })
+})
+
+test('reads the figures of a generated purchase if the service sends them as texts', () => {
+  const { trade } = generate({ amount: '1000.00', price: '1.23450000', quantity: '808.829477', fee: '1.50' })
+  expect(trade).toMatchObject({ size: '1000', price: '1.2345', kept: { quantity: '808.8295' }, fee: '1.5' })
+  const amountOnly = generate({ price: '0.0000', quantity: '0.0000' })
+  expect(itemOf(amountOnly, {}, today)).toMatchObject({ amount: 1000, fee: 1.5 })
 })
 
 test('estimates the dates of a recurring purchase', () => {

@@ -7,6 +7,7 @@ import type { BuyEntryMode } from '@/services/trades/buyEntryMode'
 import { customTradeLabels } from '@/services/trades/customTrade'
 import { automaticFee, sizeOf, type TypedTrade } from '@/services/trades/trade'
 import { dividendModes } from '@/services/trades/transactionLabels'
+import { toRoundedString } from '@/utils/format'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 
 /**
@@ -81,13 +82,16 @@ export const emptyRow = (key: number, date: string, mode: BuyEntryMode): Backfil
   trade: { leading: leadingIn(mode), size: '' },
 })
 
+/** The row's amount or quantity; empty if the row has only the other one. */
+const sizeIn = ({ trade }: BackfillRow, leading: TypedTrade['leading']) =>
+  leading === trade.leading ? trade.size : (trade.kept?.[leading] ?? '')
+
 /** Copies a row to the next working day, without its price. */
 export function copyRow(source: BackfillRow, key: number, mode: BuyEntryMode): BackfillRow {
-  const { direction, subType, dividend, trade } = source
+  const { direction, subType, dividend } = source
   const leading = direction === 'buy' ? leadingIn(mode) : 'quantity'
-  // Generated rows may have an amount where typed ones have a quantity.
-  const size = leading === trade.leading ? trade.size : (trade.kept?.[leading] ?? '')
-  return { key, date: nextWeekday(source.date), direction, subType, dividend, trade: { leading, size } }
+  const trade = { leading, size: sizeIn(source, leading) }
+  return { key, date: nextWeekday(source.date), direction, subType, dividend, trade }
 }
 
 function nextWeekday(date: string): string {
@@ -101,14 +105,19 @@ export function changeDirection(row: BackfillRow, choice: DirectionChoice, mode:
   if (choice === choiceOf(row)) return row
   const isDividend = choice === 'cash' || choice === 'reinvest'
   const leading = choice === 'buy' ? leadingIn(mode) : 'quantity'
-  const { price, priceDay, size } = row.trade
+  const { price, priceDay, fee } = row.trade
   return {
     ...row,
     direction: isDividend ? 'dividend' : choice,
     subType: isDividend ? choice : undefined,
     isAmountOnly: row.isAmountOnly && !isDividend,
-    // An amount can't be used as a quantity, so it is cleared.
-    trade: { price: price || undefined, priceDay, leading, size: leading === row.trade.leading ? size : '' },
+    trade: {
+      price: price || undefined,
+      priceDay,
+      leading,
+      size: sizeIn(row, leading),
+      ...(!isDividend && { fee }),
+    },
   }
 }
 
@@ -149,24 +158,27 @@ export function changeEntryMode(row: BackfillRow, mode: BuyEntryMode, asset: Par
   const { trade } = row
   const leading = leadingIn(mode)
   if (leading === trade.leading) return row
-  const converted = figuresOf(row, asset)[leading]
-  const size = converted || (trade.unconverted ?? '')
-  return {
-    ...row,
-    trade: { ...trade, leading, size, unconverted: converted ? undefined : trade.size },
-  }
+  const { quantity, amount } = figuresOf(row, asset)
+  const converted = { quantity, amount }[leading]
+  // Keep both figures: after switching back, the typed one would otherwise have rounding errors.
+  const change = converted
+    ? { size: converted, kept: { quantity, amount }, unconverted: undefined }
+    : { size: trade.unconverted ?? '', unconverted: trade.size }
+  return { ...row, trade: { ...trade, leading, ...change } }
 }
 
 /** The calculated amounts, shown below the fields of a row. */
 export function rowNotes(row: BackfillRow, asset: Partial<Asset>): { label: string; value: number }[] {
-  const { price, fee, quantity } = figuresOf(row, asset)
+  const { price, fee, quantity, amount } = figuresOf(row, asset)
   const base = round(numberOrZero(price) * numberOrZero(quantity), 2)
   if (!base || asset.is_custom || choiceOf(row) === 'cash') return []
   if (choiceOf(row) === 'reinvest') return [{ label: '分红总额', value: base }]
   const isBuy = row.direction === 'buy'
-  const traded = { label: isBuy ? '净买入' : '成交金额', value: base }
   // The user typed the amount paid, so it isn't repeated below the fields.
-  if (isBuy && row.trade.leading === 'amount') return [traded]
+  if (isBuy && row.trade.leading === 'amount') {
+    return [{ label: '净买入', value: round(numberOrZero(amount) - numberOrZero(fee), 2) }]
+  }
+  const traded = { label: isBuy ? '净买入' : '成交金额', value: base }
   const cash = round(isBuy ? base + numberOrZero(fee) : base - numberOrZero(fee), 2)
   return [traded, { label: isBuy ? '实际支出' : '净到手', value: cash }]
 }
@@ -210,19 +222,22 @@ export function itemOf(row: BackfillRow, asset: Partial<Asset>, today: string): 
   return { direction, tx_date, amount: direction === 'buy' ? paid : base, price, quantity, fee }
 }
 
+/** The data for finding duplicates; without a date if the row is incomplete. */
 export function duplicateParams(row: BackfillRow, asset: Partial<Asset>): DuplicateParams {
   const item = itemOf(row, asset, '9999-12-31')
-  const { direction, subType, date } = row
-  if (typeof item === 'string') return { direction, tx_date: null }
-  return { ...item, tx_date: date, ...(direction === 'dividend' && { sub_type: subType ?? 'cash' }) }
+  return typeof item === 'string' ? { direction: row.direction, tx_date: null } : item
 }
 
 export function batchRows(
   { items }: RecurringHistory,
   { direction, batchId, firstKey }: { direction: 'buy' | 'sell'; batchId: string; firstKey: number },
 ): BackfillRow[] {
-  return items.map(({ tx_date: date, amount, price, quantity, fee }, index) => {
-    const isAmountOnly = !price || !quantity
+  return items.map(({ tx_date: date, ...item }, index) => {
+    // The service may send figures as texts, or with more decimals than the fields have.
+    const amount = toRoundedString(item.amount, 2)
+    const price = toRoundedString(item.price, 4)
+    const quantity = toRoundedString(item.quantity, 4)
+    const isAmountOnly = !Number(price) || !Number(quantity)
     const isByAmount = isAmountOnly || direction === 'buy'
     return {
       key: firstKey + index,
@@ -232,13 +247,13 @@ export function batchRows(
       batchId,
       isAmountOnly,
       trade: {
-        price: price ? String(price) : '',
+        price: isAmountOnly ? '' : price,
         priceDay: date,
-        fee: String(fee ?? 0),
+        fee: toRoundedString(item.fee, 2) || '0',
         // A generated purchase has the chosen amount, and the quantity calculated by the backend.
         leading: isByAmount ? 'amount' : 'quantity',
-        size: String(isByAmount ? amount : quantity),
-        ...(quantity && isByAmount && { kept: { amount: String(amount), quantity: String(quantity) } }),
+        size: isByAmount ? amount : quantity,
+        ...(direction === 'buy' && !isAmountOnly && { kept: { amount, quantity } }),
       },
     }
   })

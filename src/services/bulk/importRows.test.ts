@@ -110,6 +110,22 @@ test('pays Hong Kong Connect in CNY for prices in HKD', () => {
   expect(importItem(dividend, connected)).toMatchObject({ amount: 90, settled_amount: 90 })
 })
 
+test.each<[string, Partial<TradeParseItem>, string]>([
+  ['counts a small difference as the fee', { amount: 1010 }, ''],
+  ['rejects a difference that is no fee', { amount: 2000 }, '数字之间对不上，请核对'],
+  ['accepts a large fee in the list', { amount: 1200, fee: 202 }, ''],
+  ['accepts CNY for a price in HKD', { amount: 900 }, ''],
+  [
+    'ignores the amount of a reinvested dividend',
+    { direction: 'dividend', sub_type: 'reinvest', amount: 5 },
+    '',
+  ],
+])('%s, from the list as after an edit', (_, read, error) => {
+  const row = rowOfPicture(item({ quantity: 499, ...read }))
+  expect(row).toMatchObject({ error, isInvalid: error !== '', isSelected: error === '' })
+  expect(editRow(row, { date: '2026-03-03' })).toMatchObject({ error, isInvalid: error !== '' })
+})
+
 test('validates a wrong row again after a correction', () => {
   const base = { ...item(), asset_id: 'a', asset_name: '', portfolio_id: 'p' }
   const wrong = rowOfStatement({ ...base, state: 'invalid', price: null, error: '有数字无法识别' })

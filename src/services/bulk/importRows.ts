@@ -53,10 +53,11 @@ export interface ImportRow {
 const text = (value: number | null | undefined, decimals: number) =>
   value === null || value === undefined ? '' : String(round(value, decimals))
 
-function rowOf(item: TradeParseItem | StatementParseRow): ImportRow {
+/** `key`: the position in the response. Its `row_index` is only unique per fund, and may be missing if it is 0. */
+function rowOf(item: TradeParseItem | StatementParseRow, key: number): ImportRow {
   const { direction, sub_type, state } = item
   const row: ImportRow = {
-    key: item.row_index,
+    key,
     assetId: '',
     assetName: '',
     portfolioId: '',
@@ -82,26 +83,39 @@ function rowOf(item: TradeParseItem | StatementParseRow): ImportRow {
     isSelected: false,
     isEdited: false,
   }
-  return row
+  return isContradictory(row) ? { ...row, isInvalid: true, error: contradiction } : row
 }
 
-export function rowOfPicture(item: TradeParseItem): ImportRow {
-  const row = rowOf(item)
+const contradiction = '数字之间对不上，请核对'
+
+/**
+ * Whether the amount differs from price times quantity by more than a fee could explain, so that a figure is wrong.
+ * Amounts in CNY with prices in HKD are accepted.
+ */
+function isContradictory(row: ImportRow): boolean {
+  const amount = numberOrZero(row.amount)
+  const value = numberOrZero(row.price) * numberOrZero(row.quantity)
+  if (isDividend(row) || !amount || !value || isInYuan(amount, value)) return false
+  return Math.abs(amount - value) > Math.max(numberOrZero(row.fee), value * 0.1)
+}
+
+export function rowOfPicture(item: TradeParseItem, key = 0): ImportRow {
+  const row = rowOf(item, key)
   row.rawDate = item.raw_date ?? ''
   row.rawDirection = item.raw_direction ?? ''
   row.isDoubtful = Boolean(item.asset_match_warning)
-  if (row.isInvalid) row.error = '数字之间对不上，请核对'
+  if (row.isInvalid) row.error = contradiction
   return { ...row, isSelected: canSelectAll(row) && !row.isDoubtful }
 }
 
-export function rowOfStatement(item: StatementParseRow): ImportRow {
-  const row = rowOf(item)
+export function rowOfStatement(item: StatementParseRow, key = 0): ImportRow {
+  const row = rowOf(item, key)
   Object.assign(row, {
     assetId: item.asset_id,
     assetName: item.asset_name,
     portfolioId: item.portfolio_id,
     remark: item.remark ?? '',
-    error: item.error ?? '',
+    error: item.error || row.error,
     isIncome: Boolean(item.is_probably_money_fund_income),
   })
   return { ...row, isSelected: canSelectAll(row) }
@@ -211,7 +225,8 @@ export function editRow(row: ImportRow, change: Partial<ImportRow>): ImportRow {
   }
   const typed = [edited.amount, edited.price, edited.quantity, edited.fee]
   const isReadable = typed.every((figure) => !figure.trim() || (readNumber(figure) ?? -1) >= 0)
-  return { ...edited, isInvalid: !isReadable, error: isReadable ? '' : '有数字无法识别' }
+  const error = !isReadable ? '有数字无法识别' : isContradictory(edited) ? contradiction : ''
+  return { ...edited, isInvalid: error !== '', error }
 }
 
 /** Why a selected row can't be imported; empty if it can. */

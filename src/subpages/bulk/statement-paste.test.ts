@@ -2,10 +2,19 @@ import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createAsset } from '@/api/assets'
 import { createPortfolio } from '@/api/portfolios'
+import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { currentLocation, openPage, press } from '../../../tests/openPage'
-import { closeApp, leaveBeforeResponse, openApp, respond, settle } from '../../../tests/signedInApp'
+import {
+  closeApp,
+  deliverResponses,
+  leaveBeforeResponse,
+  network,
+  openApp,
+  respond,
+  settle,
+} from '../../../tests/signedInApp'
 import StatementPaste from './statement-paste.vue'
 
 let page: VueWrapper
@@ -31,6 +40,29 @@ test("doesn't open the preview above another page if this one was left meanwhile
   await paste()
   await leaveBeforeResponse('/imports/statement/parse', () => press('解析并预览'))
   expect(currentLocation().path).toBe('pages/home/home')
+})
+
+test("doesn't open the preview of a text that the user has replaced meanwhile", async () => {
+  await paste()
+  network.fault = (path) => (path === '/imports/statement/parse' ? 'held' : undefined)
+  await press('解析并预览')
+  await settle()
+  await page.get('textarea').setValue('基金代码')
+  await deliverResponses()
+  expect(currentLocation().path).toBe('subpages/asset/simple-transactions/statement-paste')
+  expect(page.text()).toContain('解析并预览')
+})
+
+test.each([
+  // The app retries it three times.
+  { name: 'the connection failed', fault: 'lost', ms: 3000, message: '还没有等到结果，请稍后重试' },
+  { name: 'the service rejected the text', fault: 'refused', ms: 0, message: '解析失败' },
+] as const)('says that $name', async ({ fault, ms, message }) => {
+  await paste()
+  network.fault = (path) => (path === '/imports/statement/parse' ? fault : undefined)
+  await press('解析并预览')
+  await settle(ms)
+  expect(openLayers.toast?.title).toBe(message)
 })
 
 test('opens the preview if the service has no list of other funds', async () => {

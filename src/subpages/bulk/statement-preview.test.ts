@@ -74,10 +74,26 @@ test('imports a selected purchase after the user has cleared its price and typed
   await press('2026-12-01')
   const price = page.get('[aria-label="价格"] input')
   await price.setValue('')
+  await press('澜川银行')
   await press('确认导入 1 笔')
   expect(page.get('[role="alert"]').text()).toBe('这行缺少净值或份额。')
-  await price.setValue('9.9')
+  await page.get('[aria-label="价格"] input').setValue('9.9')
   await press('确认导入 1 笔')
   await settle()
   expect(await call(getAsset, { id })).toMatchObject({ quantity: 100 })
+})
+
+test('says only once why the service rejected the transactions of a holding', async () => {
+  await open({ system_asset_id: 'a-609101' }, '1005,10,100,5')
+  setTransport((request) =>
+    request.url.endsWith('/simple-transactions/batch')
+      ? Response.json({ detail: '2026-12-01 不能交易' }, { status: 422 })
+      : respond(request),
+  )
+  await press('确认导入 1 笔')
+  await settle()
+  expect(openLayers.dialogs.map(({ content }) => content)).toEqual([
+    '成功 0 笔，1 只基金失败：\n澜川银行：2026-12-01 不能交易',
+  ])
+  expect(openLayers.toast).toBeUndefined()
 })

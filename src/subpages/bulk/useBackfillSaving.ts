@@ -35,16 +35,18 @@ export function useBackfillSaving(
     const { next_trading_day: next, prev_trading_day: before } = response
     // If the next trading day is in the future, suggest the previous one.
     const isInFuture = next > getTodayString()
+    const date = isInFuture ? before : next
+    const name = isInFuture ? '上一交易日' : '下一交易日'
+    const target = date || name
     const { confirm } = await showDialog({
       title: '非交易日提醒',
       content: isInFuture
-        ? `${row.date} 为该市场非交易日，最近交易日为 ${before}。\n\n可将这笔补录提前到 ${before}，或仍要在当前日期补录。`
-        : `${row.date} 为该市场非交易日，未来最近交易日为 ${next}。\n\n可将这笔补录顺延到 ${next}，或仍要在当前日期补录。`,
-      confirmText: isInFuture ? '去上一交易日' : '去下一交易日',
+        ? `${row.date} 为该市场非交易日，最近交易日为 ${target}。\n\n可将这笔补录提前到 ${target}，或仍要在当前日期补录。`
+        : `${row.date} 为该市场非交易日，未来最近交易日为 ${target}。\n\n可将这笔补录顺延到 ${target}，或仍要在当前日期补录。`,
+      confirmText: `去${name}`,
       cancelText: '仍要记录',
     })
-    if (!confirm) return void keptDays.add(row.date)
-    const date = isInFuture ? before : next
+    if (!confirm || !date) return void keptDays.add(row.date)
     // Wait for the price of the new date, as the row may be saved right after this.
     const quote = await call(getPriceOn, { id: assetId, date }, { errorDisplay: 'silent' }).catch(
       () => undefined,

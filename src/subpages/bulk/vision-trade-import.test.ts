@@ -6,6 +6,7 @@ import { browserHost } from '@/platform/browserHost'
 import { storeFile } from '@/platform/files'
 import { installPhoneHost } from '@/platform/host'
 import { setTransport } from '@/platform/http'
+import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
 import { closeApp, deliverResponses, network, openApp, respond, settle } from '../../../tests/signedInApp'
@@ -30,10 +31,9 @@ afterEach(() => {
 })
 
 /** Opens the page and chooses a picture. */
-async function open(isHoldingRefused = false) {
+async function open({ isHoldingRefused = false, system_asset_id = 'a-609101' } = {}) {
   const { id: portfolio_id } = await call(createPortfolio, { body: { name: '测试' } })
-  const share = { portfolio_id, system_asset_id: 'a-609101', quantity: 0 }
-  const { id } = await call(createAsset, { body: share as never })
+  const { id } = await call(createAsset, { body: { portfolio_id, system_asset_id, quantity: 0 } as never })
   if (isHoldingRefused) network.fault = (path) => (path === `/assets/${id}` ? 'refused' : undefined)
   const address = `subpages/asset/simple-transactions/vision-trade-import?assetId=${id}`
   page = await openPage(address, VisionTradeImport)
@@ -53,7 +53,7 @@ test("doesn't read the pictures while another one is being uploaded", async () =
 })
 
 test("doesn't read the pictures before the holding has loaded, which determines the currency", async () => {
-  await open(true)
+  await open({ isHoldingRefused: true })
   await press('开始识别')
   expect(page.text()).toContain('已选 1 张')
   network.fault = () => undefined
@@ -63,8 +63,30 @@ test("doesn't read the pictures before the holding has loaded, which determines 
   expect(page.text()).not.toContain('已选 1 张')
 })
 
+test("looks up a fund's net asset value if the service omits that the fund isn't exchange-traded", async () => {
+  setTransport(async (request) => {
+    if (request.url.endsWith('/trade-parse')) {
+      const trade = { trade_date: '2026-12-01', direction: 'buy', amount: 1000, state: 'ready' }
+      return Response.json({ items: [trade] })
+    }
+    const response = await respond(request)
+    return new Response((await response.text()).replace('"is_exchange_traded":false,', ''), response)
+  })
+  await open({ system_asset_id: 'a-980101-otc' })
+  expect(page.text()).toContain('测试场外')
+  await press('开始识别')
+  await settle()
+  expect(page.find('[aria-label="净值"]').exists()).toBe(false)
+  await press('2026-12-01')
+  await settle()
+  expect(page.get<HTMLInputElement>('[aria-label="净值"] input').element.value).toBe('1.6562')
+})
+
 test('says that the pictures contain only other assets if the service then omits the list of trades', async () => {
   await open()
+  const user = useUserStore()
+  user.setHideAssets(true)
+  user.setUserHideName(true)
   setTransport((request) =>
     request.url.endsWith('/trade-parse')
       ? Response.json({ ignored_assets: [{ name: '栖梧酒业', count: 2 }] })
@@ -72,7 +94,9 @@ test('says that the pictures contain only other assets if the service then omits
   )
   await press('开始识别')
   await settle()
-  expect(page.text()).toContain('另检测到 1 只其它标的共 2 条（栖梧酒业），已忽略')
+  expect(page.text()).toContain('另检测到 1 只其它标的共 2 条（栖**业），已忽略')
+  user.setUserHideName(false)
+  user.setHideAssets(false)
 })
 
 test.each([
