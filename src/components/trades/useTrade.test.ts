@@ -195,3 +195,10 @@ test('typing the quantity of an order keeps its amount until the price is known'
   order.price.value = '1.5'
   expect(texts(order)).toEqual(['1.5', '700', '1052.00', '2'])
 })
+
+test("removes an order's quantity with the typed price from which it was calculated", async () => {
+  const order = await open({ orderDay: () => '2026-03-09' })
+  order.begin('buy', { price: '', leading: 'amount', size: '1000.00', fee: '' })
+  for (const typed of ['1', '1.', '1.6', '1.', '1', '']) order.price.value = typed
+  expect(texts(order)).toEqual(['', '', '1000.00', ''])
+})

@@ -78,7 +78,10 @@ export function useTrade(options: {
     },
     set(text) {
       fixDate()
-      Object.assign(typed, { price: text, priceDay: date.value, kept: keptWithout(text) })
+      // A figure of an order that was calculated with the removed price is unknown again.
+      const isCalculated = orderDay && numberOrZero(price.value) > 0
+      const kept = isCalculated ? undefined : figuresToKeep(text)
+      Object.assign(typed, { price: text, priceDay: date.value, kept })
     },
   })
 
@@ -107,14 +110,14 @@ export function useTrade(options: {
   const feeByRate = computed(() => automaticFee(typed, basis.value))
   const fee = computed({
     get: () => typed.fee ?? feeByRate.value ?? (orderDay ? '' : '0'),
-    set: (text) => Object.assign(typed, { fee: text, kept: keptWithout(price.value) }),
+    set: (text) => Object.assign(typed, { fee: text, kept: figuresToKeep(price.value) }),
   })
   const figures = computed(() => typed.kept ?? sizeOf(typed, { ...basis.value, fee: fee.value }))
   /**
-   * Without a price, neither quantity nor amount can be calculated from the other: those of an order or a stored trade
-   * stay then.
+   * The quantity and amount to keep after a change. Without a price, neither can be calculated from the other, so those
+   * of an order or a stored trade stay.
    */
-  function keptWithout(price: string, change = {}) {
+  function figuresToKeep(price: string, change = {}) {
     const isKnown = orderDay || options.stored
     return isKnown && numberOrZero(price) <= 0 ? { ...figures.value, ...change } : undefined
   }
@@ -124,7 +127,7 @@ export function useTrade(options: {
       get: () => figures.value[name],
       set(text) {
         fixDate()
-        const kept = keptWithout(price.value, { [name]: text })
+        const kept = figuresToKeep(price.value, { [name]: text })
         Object.assign(typed, { leading: name, size: text, kept })
       },
     })
@@ -188,7 +191,7 @@ export function useTrade(options: {
     isFeeTyped: computed(() => typed.fee !== undefined),
     /** Whether the shown fee was calculated with the default rate. */
     isFeeByRate: computed(() => typed.fee === undefined && feeByRate.value !== undefined),
-    takeFeeByRate: () => void Object.assign(typed, { fee: undefined, kept: keptWithout(price.value) }),
+    takeFeeByRate: () => void Object.assign(typed, { fee: undefined, kept: figuresToKeep(price.value) }),
     /** Suggests saving the rate of the typed fee as default, or setting a default rate. */
     feeRateSuggestion: computed(() =>
       type.value === 'buy' && isOffExchangeFund(asset.value) && !asset.value.is_hk_connect

@@ -18,7 +18,10 @@ export interface TypedTrade {
   /** Which of quantity and amount was typed; the other one is calculated. */
   leading: 'quantity' | 'amount'
   size: string
-  /** For a stored trade: its exact quantity and amount, until the user changes something that affects them. */
+  /**
+   * For an order or a stored trade: its exact quantity and amount. Undefined once the user has changed something that
+   * affects them, and there is a price to calculate with.
+   */
   kept?: { quantity: string; amount: string }
   /** The contract note of a Hong Kong Connect trade, in CNY. */
   note: Partial<ContractNote>
