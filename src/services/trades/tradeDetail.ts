@@ -98,7 +98,7 @@ export function detailRows(entry: TransactionDetail, hidesNames = false): Detail
 /** The rows of a baseline. Its amounts are in the holding's currency, even if trades are paid in another one. */
 export function baselineRows(entry: TransactionDetail, hidesNames = false): DetailRow[] {
   const { asset_info: asset, anchor_info: anchor } = entry
-  const currency = getOriginalCurrency(entry.original_currency ? entry : asset)
+  const currency = getOriginalCurrency(entry)
   const money = (value: unknown, decimals = 2) => formatMoney(Number(value) || 0, currency, decimals)
   const price = unitPrice(entry)
   const amount = tradeAmount({ ...entry, is_hk_connect: false, settlement_currency: null })

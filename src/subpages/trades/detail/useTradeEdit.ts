@@ -15,8 +15,8 @@ import { numberOrZero } from '@/utils/numberInput'
 /** The form that corrects a stored transaction. */
 export function useTradeEdit(entry: TransactionDetail) {
   const asset = entry.asset_info
-  const isHkConnect = Boolean(asset.is_hk_connect || entry.is_hk_connect)
-  const stored = storedTrade({ ...entry, is_hk_connect: isHkConnect }, asset.is_custom)
+  const isHkConnect = entry.is_hk_connect === true
+  const stored = storedTrade(entry, asset.is_custom)
   const storedMode: DividendMode = entry.sub_type === 'reinvest' ? 'reinvest' : 'cash'
   const mode = shallowRef(storedMode)
   const trade = useTrade({
@@ -35,7 +35,7 @@ export function useTradeEdit(entry: TransactionDetail) {
   // For dividends: total, quantity, tax and received amount
 
   const received = stored.kept?.amount ?? ''
-  const gross = grossAmountIn(entry, getAssetDisplayCurrency({ ...asset, is_hk_connect: isHkConnect }))
+  const gross = grossAmountIn(entry, getAssetDisplayCurrency(entry))
   const typedTotal = shallowRef(gross ? figureText(gross, 2) : received)
   const typedUnits = shallowRef(numberOrZero(stored.size) ? stored.size : undefined)
   const units = computed({

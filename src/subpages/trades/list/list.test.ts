@@ -12,7 +12,7 @@ import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { expectConsole } from '../../../../tests/expectConsole'
 import { startLocalBackend, type LocalBackend } from '../../../../tests/localBackend'
-import { openPage, press } from '../../../../tests/openPage'
+import { currentLocation, openPage, press } from '../../../../tests/openPage'
 import List from './list.vue'
 
 let backend: LocalBackend
@@ -136,6 +136,26 @@ test('opens an order that the cached list lacks, and removes one that no longer 
   await settle()
   expect(openLayers.toast?.title).toBe('这笔待补全交易已不存在')
   expect(page.text()).not.toContain('等净值')
+})
+
+test("doesn't open the requested transaction above another page that the user has opened meanwhile", async () => {
+  const { id: asset_id, portfolio_id } = await createHolding()
+  const address = `subpages/transaction/list/list?assetId=${asset_id}`
+  page = await openPage(address, List)
+  await settle()
+  page.unmount()
+  const purchase = { asset_id, portfolio_id, type: 'buy', date: '2026-03-03T00:00:00', quantity: 10 }
+  const figures = { original_price: 1.5, original_amount: 15, original_currency: 'CNY', exchange_rate: 1 }
+  const { id } = await sendElsewhere('POST', '/transactions/', { ...purchase, ...figures })
+  let respond = () => {}
+  const opened = new Promise<void>((resolve) => (respond = resolve))
+  setTransport((request) => opened.then(() => backend.respond(request)))
+  page = await openPage(`${address}&openTransactionId=${id}`, List)
+  await press('记一笔')
+  await settle()
+  respond()
+  await settle()
+  expect(currentLocation().path).toBe('subpages/transaction/record/record')
 })
 
 test('shows Hong Kong Connect trades in CNY although the service only marks their holding', async () => {
