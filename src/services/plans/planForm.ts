@@ -125,8 +125,8 @@ export function planPayload(
     exchangeRate: asset.exchange_rate,
   })
   if (!paid) return undefined
-  // Sends unchanged amounts as stored, as converting them back could change them by a cent.
-  const before = editing && asset.is_hk_connect ? planFormOf(editing, asset) : undefined
+  // Sends unchanged amounts as stored, as the form shows them rounded.
+  const before = editing ? planFormOf(editing, asset) : undefined
   const isSameFee = before?.fee === form.fee && before.feeMode === form.feeMode
   return {
     type,

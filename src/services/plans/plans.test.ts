@@ -138,6 +138,15 @@ it('sends a plan as it was typed, and one of Hong Kong Connect in its own curren
     fee_value: 2,
   })
 
+  const uneven = { ...plan, amount: 333.333 }
+  const unchanged = planPayload(planFormOf(uneven, {}), {
+    type: 'buy',
+    asset: {},
+    linkedId: null,
+    editing: uneven,
+  })
+  expect(unchanged).toMatchObject({ amount: 333.333 })
+
   const problems: [Partial<PlanForm>, string | undefined][] = [
     [{}, undefined],
     [{ amount: '1,000' }, '请输入有效金额'],

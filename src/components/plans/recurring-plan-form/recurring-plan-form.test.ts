@@ -5,6 +5,7 @@ import { searchInstruments } from '@/api/catalogue'
 import { createPlan, getPlans, updatePlan, type RecurringPlanPayload } from '@/api/plans'
 import { createPortfolio } from '@/api/portfolios'
 import { setTransport } from '@/platform/http'
+import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
 import { request } from '@/utils/request'
 import { openPage } from '../../../../tests/openPage'
@@ -94,6 +95,14 @@ test('keeps the amount of a Hong Kong Connect plan if the exchange rate changes 
   void save()
   await settle(3000)
   expect(await stored()).toMatchObject({ amount: 1000, fee_value: 5, remark: '奖金' })
+  page.unmount()
+})
+
+test("shows a fund's fee rate although amounts are hidden", async () => {
+  useUserStore().setHideAssets(true)
+  const asset = { type: 'fund', system_asset_id: 's', subscription_fee_rate: 0.15 }
+  const { page } = await openForm(() => ({ asset }))
+  expect(page.get<HTMLInputElement>('[role=group][aria-label="手续费"] input').element.value).toBe('0.15')
   page.unmount()
 })
 
