@@ -262,7 +262,7 @@ export interface DividendRecordPayload {
 export interface DividendRecordCreated {
   /** "duplicate_suspected": nothing is stored until the user confirms. */
   sync_transaction_status?: 'created' | 'updated' | 'duplicate_suspected' | (string & {}) | null
-  duplicate_detail?: { existing_date: string; existing_cash_div_tax: number } | null
+  duplicate_detail?: { existing_date?: string | null; existing_cash_div_tax?: number | null } | null
 }
 
 export interface DividendExchangeRate {
@@ -286,6 +286,8 @@ export const getDividendBrief = get(
 export const getDividendAnalysis = get(
   '/analysis/dividends/',
   record<DividendAnalysis>('total_earned', {
+    total_earned: 0,
+    this_year_count: 0,
     timeline: eventDefaults,
     asset_ranking: [{ sub_holdings: [] }],
   }),
@@ -303,6 +305,7 @@ export const getDividendTimeline = get(
 export const getDividendForecast = get(
   '/analysis/dividends/forecast',
   record<DividendForecast>('total_forecast', {
+    total_forecast: 0,
     frequency_median: 0,
     holding_count: 0,
     no_dividend_count: 0,
@@ -315,7 +318,7 @@ export const getDividendHistory = get(
 )
 export const getDividendRecords = get(
   '/analysis/dividends/records/:asset_id/list',
-  list<DividendRecord>('items', []),
+  list<DividendRecord>('items', [{ has_transaction: false }]),
 )
 export const createDividendRecord = post(
   '/analysis/dividends/records',

@@ -52,3 +52,10 @@ export function ungroupThousands(text: string): string {
 export function selectZero({ target }: Event): void {
   if (target instanceof HTMLInputElement && /^0(\.0*)?$/.test(target.value)) target.select()
 }
+
+/** Focuses the field in `parent` and selects its text, so that typing replaces it. */
+export function focusField(parent: Element | null): void {
+  const field = parent?.querySelector('input')
+  field?.focus()
+  field?.select()
+}

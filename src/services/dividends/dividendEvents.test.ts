@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { DividendEvent, RankedDividends } from '@/api/dividends'
-import { dividendEntry, isDividendOf } from './dividendEvents'
+import type { DividendEvent, DividendShare, RankedDividends } from '@/api/dividends'
+import { dividendEntry, dividendKey, isDividendOf } from './dividendEvents'
 
 test.each([{ ex_date: '2026-05-06' }, { date: '2026-05-06' }, { ex_date: '20260506' }])(
   'shows the ex-dividend date that the service sends as %o',
@@ -19,4 +19,15 @@ test.each([
   const asset = { asset_id: 'a', system_asset_id: 'fund', sub_holdings: holdings } as RankedDividends
   const event = { asset_id, system_asset_id, sub_holdings: [{ asset_id }] } as DividendEvent
   expect(isDividendOf(asset, event)).toBe(isFound)
+})
+
+test.each([
+  [{ dividend_id: 'regular' }, { dividend_id: 'special' }],
+  // A service that omits the ids.
+  [{}, {}],
+])('tells two dividends of an asset on one day apart: %o, %o', (...ids) => {
+  const keys = ids.map((share, index) =>
+    dividendKey({ ex_date: '2026-05-06', amount: 100 + index, sub_holdings: [share as DividendShare] }),
+  )
+  expect(new Set(keys).size).toBe(2)
 })

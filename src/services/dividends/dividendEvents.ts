@@ -2,7 +2,7 @@ import type { DividendEvent, DividendShare, RankedDividends } from '@/api/divide
 import { readFigure } from '@/api/numbers'
 import type { demoData } from '@/services/home/demoFigures'
 import { getCurrencySymbol } from '@/utils/currency'
-import { formatMoney, formatShare, getTodayString } from '@/utils/format'
+import { formatConverted, formatShare, getTodayString } from '@/utils/format'
 
 const dividendStatuses: Record<string, { label: string; tone: 'waiting' | 'done' }> = {
   upcoming: { label: '预分红', tone: 'waiting' },
@@ -13,11 +13,8 @@ export const dividendStatus = (status: string) =>
 
 type Amount = number | null | undefined
 
-/** Formats an amount in the user's currency, or in CNY if it couldn't be converted. */
-export function dividendMoney({ amount, display }: { amount: Amount; display: Amount }, currency: string) {
-  const isConverted = currency !== 'CNY' && display !== null && display !== undefined
-  return isConverted ? formatMoney(display, currency) : formatMoney(amount ?? 0, 'CNY')
-}
+export const dividendMoney = ({ amount, display }: { amount: Amount; display: Amount }, currency: string) =>
+  formatConverted(currency, display, amount)
 
 /** The total of a dividend in all portfolios. */
 export const eventMoney = (
@@ -39,12 +36,15 @@ export const holdingIdOf = (dividend: { asset_id?: string; assetId?: string; id?
 export const exDateOf = ({ date, ex_date }: { date?: string; ex_date?: string }): string =>
   (date || ex_date || '').replace(/^(\d{4})(\d\d)(\d\d)$/, '$1-$2-$3')
 
-/** A unique key. It contains the dividend's id, as an asset can have two on one day. */
+/**
+ * A unique key. It contains the dividend's id, or its amount if the backend omits the id, as an asset can have two on
+ * one day.
+ */
 export const dividendKey = ({
   sub_holdings: [share],
   ...dividend
-}: Pick<DividendEvent, 'ex_date' | 'sub_holdings'> & { asset_id?: string }) =>
-  [exDateOf(dividend), holdingIdOf(dividend), share?.dividend_id].join()
+}: Pick<DividendEvent, 'ex_date' | 'amount' | 'sub_holdings'> & { asset_id?: string }) =>
+  [exDateOf(dividend), holdingIdOf(dividend), share?.dividend_id ?? dividend.amount].join()
 
 /** A key that all holdings of an asset share. A custom asset has only one holding. */
 export const assetKey = ({ asset_id, system_asset_id }: { asset_id: string; system_asset_id: string }) =>

@@ -86,6 +86,9 @@ test('sends what was typed, and null for a removed value', () => {
     linked_asset_id: null,
     cash_account_id: 'purse',
   })
+  // Removing the account. A service that doesn't state it would otherwise lose it.
+  expect(send({ syncs: true }, {}, { ...stored, linked_asset_id: 'fund' }).linked_asset_id).toBe(null)
+  expect('linked_asset_id' in send({ syncs: true }, {}, stored)).toBe(false)
   const shares = send({ syncs: true, mode: 'reinvest', price: '2' }, { tax: '20' })
   expect(shares).toMatchObject({ dividend_type: 'reinvest', nav_price: 2, reinvest_shares: 250 })
   expect('actual_amount' in shares).toBe(false)

@@ -156,6 +156,7 @@ export function dividendPayload(
   about: RecordedDividend,
   typed: TypedReceipt & { rate: number | null; source: MoneySource },
 ): DividendRecordPayload {
+  const { record } = about
   const isEdit = formKind(about) === 'edit'
   const isCash = form.mode === 'cash'
   const tax = numberOrZero(typed.tax)
@@ -164,6 +165,9 @@ export function dividendPayload(
   const exchanged = isExchanged(form)
   const rate = form.rate === undefined ? typed.rate : numberOrZero(form.rate)
   const ids = sourceIds(fitsCashAccount(form, about.asset) ? typed.source : noSource)
+  // The service may omit the account that received the dividend: then it stays, unless the user chooses another.
+  const isAccountUnknown = record?.linked_asset_id === undefined && record?.cash_account_id === undefined
+  const replacesAccount = isEdit && !(isAccountUnknown && typed.source.kind === 'none')
   return {
     asset_id: about.asset.id,
     ex_date: form.exDate,
@@ -176,7 +180,7 @@ export function dividendPayload(
     ...(exchanged && { actual_currency: form.receivedIn }),
     ...(!form.syncs && isEdit && { sync_transaction: false }),
     ...(form.syncs && { sync_transaction: true, dividend_type: form.mode }),
-    ...(form.syncs && isCash && { ...(isEdit && { linked_asset_id: null }), ...ids }),
+    ...(form.syncs && isCash && { ...(replacesAccount && { linked_asset_id: null }), ...ids }),
     ...(form.syncs &&
       !isCash && { nav_price: numberOrZero(form.price), reinvest_shares: numberOrZero(sharesOf(form)) }),
   }

@@ -41,13 +41,18 @@ test('the history of one portfolio only includes its part', () => {
     total_count: 2,
   })
   expect(totalsOf(history, '', '2026')).toBe(summary)
-  const texts = dividendSum({ ...pastDividend('2026-06-01'), amount: 913 }, { display_currency: 'CNY' })
-  expect(texts).toMatchObject({ perUnit: 'HK$1.0000', amount: 'HK$1,000.00', worth: '¥913.00' })
+})
+
+test.each([
+  [{}, { perUnit: 'HK$1.0000', amount: 'HK$1,000.00', worth: '¥913.00' }],
   // A backend that doesn't state the dividend's currency.
-  const unstated = { ...pastDividend('2026-06-01'), amount: 913, original_currency: undefined }
-  expect(dividendSum(unstated, { display_currency: 'CNY' })).toMatchObject({
-    perUnit: '1.0000',
-    amount: '¥913.00',
-    worth: '',
-  })
+  [{ original_currency: undefined }, { perUnit: '1.0000', amount: '¥913.00', worth: '' }],
+  // Recorded with only its total, e.g. before the first known purchase.
+  [
+    { cash_div_tax: 0, quantity: 0 },
+    { perUnit: '--', quantity: '--', amount: '¥913.00', worth: '' },
+  ],
+])('shows how a dividend was calculated: %o', (change, texts) => {
+  const dividend = { ...pastDividend('2026-06-01'), amount: 913, ...change }
+  expect(dividendSum(dividend, { display_currency: 'CNY' })).toMatchObject(texts)
 })

@@ -67,18 +67,19 @@ export function totalsOf(history: DividendHistory, portfolio: string, thisYear: 
 
 /**
  * The calculation of a dividend: amount per unit times units. Also shows the total in the user's currency, if the
- * dividend has another currency.
+ * dividend has another currency. Without known units, that is the only total.
  */
 export function dividendSum(
   { cash_div_tax, quantity, amount, display_amount, original_currency }: PastDividend,
   { asset_type: type, display_currency }: Pick<DividendHistory, 'asset_type' | 'display_currency'>,
 ) {
   const shown = dividendMoney({ amount, display: display_amount }, display_currency || 'CNY')
-  const isForeign = Boolean(original_currency) && original_currency !== (display_currency || 'CNY')
+  const total = round(cash_div_tax * quantity, 2)
+  const isForeign = Boolean(original_currency && total) && original_currency !== (display_currency || 'CNY')
   return {
     perUnit: perUnitText(cash_div_tax || null, original_currency),
     quantity: quantity ? formatQuantity(quantity, { type }) : '--',
-    amount: isForeign ? formatMoney(round(cash_div_tax * quantity, 2), original_currency) : shown,
+    amount: isForeign ? formatMoney(total, original_currency) : shown,
     worth: isForeign ? shown : '',
   }
 }

@@ -7,6 +7,7 @@ import {
   getDividendAnalysis,
   getDividendBrief,
   getDividendCalendar,
+  getDividendExchangeRate,
   getDividendRecords,
   getDividendTimeline,
   updateDividendRecord,
@@ -232,17 +233,24 @@ test('hides the stored amounts in the form if the user hides amounts', async () 
   expect(form.textContent).not.toContain(round(gross - 123.45, 2).toFixed(2))
 })
 
-test('asks for the received amount in CNY again after the user has looked at reinvestment', async () => {
-  await openApp('2026-07-01')
-  const { connect } = await buyHoldings()
-  page = await openPage(recordPage, Record)
-  await settle()
-  for (const button of [connect.name, '编辑', '人民币', '同步生成交易', '红利再投', '现金分红']) {
-    await press(button)
-    await settle(1000)
-  }
-  expect(document.querySelector('[aria-label=实际到账]')!.textContent).toContain('¥')
-})
+test.each([
+  ['', false],
+  [', also if the service omits that there is no transaction', true],
+])(
+  'asks for the received amount in CNY again after the user has looked at reinvestment%s',
+  async (_, omits) => {
+    await openApp('2026-07-01')
+    network.omitsEmptyValues = omits
+    const { connect } = await buyHoldings()
+    page = await openPage(recordPage, Record)
+    await settle()
+    for (const button of [connect.name, '编辑', '人民币', '同步生成交易', '红利再投', '现金分红']) {
+      await press(button)
+      await settle(1000)
+    }
+    expect(document.querySelector('[aria-label=实际到账]')!.textContent).toContain('¥')
+  },
+)
 
 test('offers to edit the recorded dividend, not the pending one of the same day', async () => {
   await openApp('2026-07-01')
@@ -278,4 +286,58 @@ test('keeps a portfolio collapsed while the user looks at the dividends of an as
   }
   expect(page.text()).toContain('澜川银行')
   expect(page.text()).not.toContain('活期备用')
+})
+
+test('adds a dividend that resembles another one only if the user confirms it', async () => {
+  await openApp('2026-07-01')
+  const { bank } = await buyHoldings()
+  const [similar] = await call(getDividendRecords, { asset_id: bank.id })
+  const { ex_date, cash_div_tax } = similar!
+  const pending = { ex_date: shiftDays(ex_date, 10), cash_div_tax, status: 'pending', has_transaction: false }
+  setTransport(async (request) => {
+    const response = await respond(request)
+    if (request.url.endsWith('/list')) return Response.json([pending, similar])
+    if (!request.url.endsWith('/records')) return response
+    // The service may not know the details of the other dividend.
+    const duplicate_detail = { existing_date: ex_date, existing_cash_div_tax: null }
+    return Response.json({ ...((await response.json()) as object), duplicate_detail })
+  })
+  page = await openPage(recordPage, Record)
+  await settle()
+  for (const button of [bank.name, '录入']) {
+    await press(button)
+    await settle(1000)
+  }
+  await page.get('input[placeholder="持有份额"]').setValue('100')
+  await press('确认')
+  await settle(1000)
+  expect(document.body.textContent).toContain(`${ex_date} 已有一笔每份分红  的记录，是否确认仍要补录？`)
+  const count = async () => (await call(getDividendTimeline, { page: 1, page_size: 200 })).total
+  const before = await count()
+  await press('仍要保存')
+  await settle(1000)
+  expect(await count()).toBe(before + 1)
+})
+
+test.each([
+  { stored: 'official', text: '按 2026-06-18 汇率折算' },
+  { stored: 'typed', text: '按填写的汇率折算' },
+])('says whether the $stored exchange rate of a dividend was typed', async ({ stored, text }) => {
+  await openApp('2026-07-01')
+  const { connect } = await buyHoldings()
+  const [{ ex_date }] = (await call(getDividendRecords, { asset_id: connect.id })) as [DividendRecord]
+  const { rate } = await call(getDividendExchangeRate, { currency: 'HKD', ex_date })
+  setTransport(async (request) => {
+    const response = await respond(request)
+    if (!request.url.endsWith('/list')) return response
+    const [recorded] = (await response.json()) as [DividendRecord]
+    return Response.json([{ ...recorded, exchange_rate: stored === 'official' ? rate : 0.5 }])
+  })
+  page = await openPage(recordPage, Record)
+  await settle()
+  for (const button of [connect.name, '编辑']) {
+    await press(button)
+    await settle(1000)
+  }
+  expect(document.querySelector('[role=dialog]')!.textContent).toContain(text)
 })

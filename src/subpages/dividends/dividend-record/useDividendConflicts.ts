@@ -77,10 +77,11 @@ export function useDividendConflicts(
     try {
       const response = await call(createDividendRecord, { body }, context)
       if (response.sync_transaction_status !== 'duplicate_suspected') return response
-      const { existing_date = '附近日期', existing_cash_div_tax = '' } = response.duplicate_detail ?? {}
-      const confirmed = await askAndTrack('submit_suspected', existing_date, ['cancel', 'force_create'], {
+      const { existing_date, existing_cash_div_tax } = response.duplicate_detail ?? {}
+      const date = existing_date || '附近日期'
+      const confirmed = await askAndTrack('submit_suspected', date, ['cancel', 'force_create'], {
         title: '发现相似分红记录',
-        content: `${existing_date} 已有一笔每份分红 ${existing_cash_div_tax} 的记录，是否确认仍要补录？`,
+        content: `${date} 已有一笔每份分红 ${existing_cash_div_tax ?? ''} 的记录，是否确认仍要补录？`,
         cancelText: '取消',
         confirmText: '仍要保存',
       })
