@@ -105,7 +105,8 @@ test("one save stores the input for all portfolios, and the next one doesn't res
 test('while responses are slow, keeps the saved prices and what is typed afterwards', async () => {
   const shown = () => page.findAll('li input').map(({ element }) => (element as HTMLInputElement).value)
   await type(0, '3')
-  network.fault = (path) => (path.endsWith('/editable') ? 'held' : undefined)
+  network.fault = (path) =>
+    path.endsWith('/editable') && network.requests.includes('/price-anchors/batch') ? 'held' : undefined
   expect(await save()).toBe('已保存')
   await type(1, '88')
   expect(shown()).toEqual(['3', '88'])
@@ -127,11 +128,14 @@ test('a notification switch changes all target prices of its direction, and a ne
     return respond(request)
   })
   await press('买入提醒')
+  // Another device changes the target price.
+  const { id } = (await stored()).find(({ code, direction }) => code === '609101' && direction === 'buy')!
+  await call(updatePriceAnchor, { id, body: { anchor_price: 2.6 } })
   expect(await save()).toBe('已保存')
   expect(await save()).toBe('没有需要保存的变更')
   // With price and remark, as the service could delete what is missing.
   expect(sent.map(({ items }) => items)).toMatchObject([
-    [{ direction: 'buy', anchor_price: 2.5, remark: '加仓' }],
+    [{ direction: 'buy', anchor_price: 2.6, remark: '加仓' }],
   ])
   expect(await remindersOn()).toEqual([
     ['buy', false],
