@@ -4,6 +4,7 @@ import {
   jsonBody,
   list,
   noContent,
+  nullable,
   post,
   postQuery,
   put,
@@ -88,8 +89,6 @@ export interface ChartTemplate {
   /** HTML. */
   description?: string
   chart_config: Pick<ChartDefinition, 'chart_type' | 'scenario'>
-  chart_type?: ChartType
-  scenario?: ChartScenario
   advanced_config?: ChartAdvancedConfig | null
   preview_mock_data?: (Omit<ChartData, 'data'> & { data?: ChartData | ChartNode[] }) | null
 }
@@ -165,7 +164,7 @@ export interface ChartDataResponse {
 
 export const getCharts = get(
   '/analysis/charts',
-  list<ChartDefinition>('list', []),
+  list<ChartDefinition>('list'),
   queryParams<{ filter_type?: string; tag_value_id?: string }>(),
 )
 export const getChartData = get(
@@ -189,7 +188,7 @@ export const reorderCharts = post(
 /** Returns the portfolios that match the tag filters. */
 export const matchScope = postQuery(
   '/analysis/charts/scope/preview',
-  list<{ id: string }>('portfolios', []),
+  list<{ id: string }>('portfolios'),
   jsonBody<Required<Pick<AssetScope, 'mode' | 'filters'>>>(),
 )
 
@@ -198,13 +197,16 @@ export const getChartCategory = get('/tags/chart-category', record<TagType>('val
 type CategoryDraft = Required<Pick<TagValue, 'value' | 'color' | 'order'>>
 export const createCategory = post(
   '/tags/values',
-  record<{ id: string }>('id'),
+  nullable(record<{ id: string }>('id')),
   jsonBody<CategoryDraft & { tag_type_id: string }>(),
 )
 export const updateCategory = put('/tags/values/:id', noContent, jsonBody<CategoryDraft>())
 export const deleteCategory = remove('/tags/values/:id', noContent)
 
-export const getChartTemplates = get('/chart-templates/', list<ChartTemplate>('templates', []))
+export const getChartTemplates = get(
+  '/chart-templates/',
+  list<ChartTemplate>('templates', [{ chart_config: { chart_type: 'pie', scenario: 'composition' } }]),
+)
 export const applyChartTemplate = post(
   '/chart-templates/:id/apply',
   record<{ success: boolean; message?: string }>('success'),

@@ -141,8 +141,6 @@ export const listTemplates = (): ChartTemplate[] =>
     return {
       ...words,
       chart_config: { chart_type, scenario },
-      chart_type,
-      scenario,
       advanced_config,
       // An allocation tree needs its data one level deeper than other charts.
       preview_mock_data:

@@ -1,9 +1,9 @@
 import { computed } from 'vue'
 import { getChartData, type ChartData, type ChartDataResponse, type ChartDefinition } from '@/api/charts'
 import type { RequestOf } from '@/api/endpoint'
+import { fetchChartData } from '@/components/charts/fetchChartData'
 import { useQuery } from '@/composables/useQuery'
 import { fromFirstValue, isMonthlyBars, readChartData } from '@/services/charts/chartResponse'
-import { call } from '@/utils/call'
 import { devicePersister } from '@/utils/devicePersister'
 
 const staleTime = 5 * 60_000
@@ -24,10 +24,7 @@ export function useChartData(
       const wait = waits
       waits = 0
       if (wait) await pause(wait)
-      const response = await call(getChartData, params, options)
-      // An error keeps the chart that is on screen.
-      if (!response.success) throw new Error('the chart could not be calculated')
-      return response
+      return fetchChartData(params, options)
     },
     () => {
       const { id, scenario } = chart()

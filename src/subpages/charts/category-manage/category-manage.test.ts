@@ -2,9 +2,17 @@ import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createCategory, getChartCategory } from '@/api/charts'
 import { openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../../tests/openPage'
-import { breakConnectionAfterSave, closeApp, network, openApp, settle } from '../../../../tests/signedInApp'
+import {
+  breakConnectionAfterSave,
+  closeApp,
+  network,
+  openApp,
+  respond,
+  settle,
+} from '../../../../tests/signedInApp'
 import CategoryManage from './category-manage.vue'
 
 let page: VueWrapper
@@ -47,4 +55,18 @@ test('saves a name that is changed back after a lost response', async () => {
   await press('保存')
   await settle(3000)
   expect(await names()).toEqual(['养老'])
+})
+
+test("reports a new category as saved also if the service doesn't return its id", async () => {
+  page = await openPage('subpages/analysis/category-manage/category-manage', CategoryManage)
+  await settle()
+  setTransport(async (request) => {
+    const response = await respond(request)
+    return request.method === 'POST' ? Response.json(null) : response
+  })
+  await press('添加')
+  await page.findAll('li input').at(-1)!.setValue('养老')
+  await press('保存')
+  await settle()
+  expect(openLayers.toast?.title).toBe('保存成功')
 })

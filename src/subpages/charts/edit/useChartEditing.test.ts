@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createChart, getCharts } from '@/api/charts'
+import { openLayers } from '@/platform/dialogs'
 import { emitEvent } from '@/platform/events'
 import { emptyForm, toDraft } from '@/services/charts/chartForm'
 import { call } from '@/utils/call'
@@ -49,6 +50,16 @@ test.each(['edit page', 'wizard'])(
     leave()
   },
 )
+
+test('asks to save targets that were set from the preview before others are set', async () => {
+  const { id } = (await call(getCharts)).find((chart) => chart.chart_type === 'allocation_tree')!
+  const { result, leave } = onPage(() => useChartEditing(id))
+  await settle(1000)
+  emitEvent('target-setting:save', { 股票类: 60 })
+  result.setTargets()
+  expect(openLayers.toast?.title).toBe('图表有改动，请先保存再设置目标')
+  leave()
+})
 
 test('the edit page is locked while the preview saves, as later changes would be lost', async () => {
   const chart = (await call(getCharts)).at(0)!

@@ -103,10 +103,12 @@ export function useChartEditing(id: string) {
     if (pending && draft.value) emitEvent('chart-preview:config', (pending = draft.value))
     return true
   })
-  /** The options that determine the chart's groups, and thus which targets exist. */
-  const groupsOf = (one: ChartForm | undefined) => JSON.stringify([one?.chart_type, one?.levels, one?.scope])
+  /** The chart's targets, and the options that determine its groups and thus which targets exist. */
+  const targetsOf = (one: ChartForm | undefined) =>
+    JSON.stringify([one?.chart_type, one?.levels, one?.scope, one?.advanced_config?.targets])
   function setTargets() {
-    if (groupsOf(form.value) !== groupsOf(storedForm.value)) {
+    // The page for targets loads the stored chart.
+    if (targetsOf(form.value) !== targetsOf(storedForm.value)) {
       return showToast({ title: '图表有改动，请先保存再设置目标' })
     }
     areTargetsStored = true

@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import { getChartData, getCharts, type ChartNode } from '@/api/charts'
+import { fetchChartData } from '@/components/charts/fetchChartData'
 import { combineQueries } from '@/composables/combineQueries'
 import { useQuery } from '@/composables/useQuery'
 import { usePage } from '@/platform/pageLifecycle'
@@ -22,7 +23,10 @@ export function useAllocation() {
   const { query } = usePage()
   const id = query.chartId === 'preview' ? undefined : query.chartId
   const charts = useQuery(getCharts, () => (id ? {} : undefined))
-  const chartData = useQuery(getChartData, () => (id ? { id } : undefined))
+  const chartData = useQuery(fetchChartData, () => (id ? { id } : undefined), {
+    name: getChartData.path,
+    about: getChartData,
+  })
 
   const chart = computed(() => charts.data.value?.find((each) => each.id === id))
   const passedTree = id ? undefined : parse<ChartNode[]>(query.treeData, [])
@@ -42,7 +46,7 @@ export function useAllocation() {
       /** Undefined until loaded; an empty array if the chart has no groups. */
       data: computed(() => {
         if (passedTree) return passedTree
-        if (!chart.value || !chartData.data.value?.success) return undefined
+        if (!chart.value || !chartData.data.value) return undefined
         const { data } = readChartData(chartData.data.value, '')
         return data && !Array.isArray(data) ? (data.tree ?? []) : []
       }),
