@@ -92,6 +92,27 @@ test('after quick changes shows the last choice, in whatever order the responses
   expect(storage.get('time_range_memory')).toEqual({ profit_trend: '1y' })
 })
 
+test("shows a new user's profits if the service leaves out what is empty", async () => {
+  const empty = /profit\/(overview|trend|calendar\/yearly)/
+  setTransport((request) => (empty.test(request.url) ? Response.json({}) : backend.respond(request)))
+  const analysis = await open()
+  const yearly = [...analysis.querySelectorAll('button')].find(({ textContent }) => textContent === '年')
+  yearly!.click()
+  await settle()
+  expect(analysis.textContent).toContain('暂无趋势数据')
+  expect(analysis.textContent).not.toContain('失败')
+})
+
+test("shows a day's profits if the service sends null in place of empty lists", async () => {
+  setTransport(async (request) => {
+    const response = await backend.respond(request)
+    return new Response((await response.text()).replaceAll('[]', 'null'), response)
+  })
+  page = await openPage('pages/analysis/profit/pages/daily-detail?date=2026-12-18', DailyDetail)
+  await settle()
+  expect(page.text()).toContain('盈利榜')
+})
+
 test('after a pull, also refetches the ranges that the user chooses again, but no other view', async () => {
   const analysis = await open()
   const choose = async (button: string) => {
@@ -170,6 +191,20 @@ test('opens the last view, or once the one that another page requests', async ()
   storage.set('analysis_pending_tab', 'industry')
   expect(selectedTab(await open())).toBe('配置')
   expect(requests.filter((url) => url.includes('/analysis/dividends/'))).toEqual([])
+})
+
+test('keeps a new order of the views on this device although it could not be saved', async () => {
+  const analysis = await open()
+  const order = ['custom', 'dividend', 'industry', 'profit']
+  await call(saveSetting, { body: { key: 'analysis_tab_order', value: order.toReversed() } })
+  await settle()
+  storage.set('analysis_tab_order', order)
+  await navigateTo('subpages/common/feature-center/feature-center')
+  markQueriesStale()
+  await navigateBack()
+  await settle()
+  const tabs = [...analysis.querySelectorAll('nav [role="tab"]')].map(({ textContent }) => textContent)
+  expect(tabs).toEqual(['自定义', '分红', '配置', '收益'])
 })
 
 test('each view keeps its own scroll position, also if another page requests one', async () => {
@@ -279,13 +314,22 @@ test("keeps a custom chart on screen if the service can't calculate it again", a
   expect(await choose('custom')).toBe(before)
 })
 
-test('without listed holdings, a user can add the dividends of custom assets', async () => {
-  const { access_token: token, user } = await backend.signIn()
-  useUserStore().setAuth(token, user)
-  await open()
-  await press('分红')
-  await settle()
-  await press('手动补录')
-  await settle()
-  expect(currentLocation().path).toBe('subpages/analysis/dividend-record/record')
-})
+test.each([
+  { service: 'the local backend', omitsZeros: false },
+  { service: 'a service that omits totals of 0', omitsZeros: true },
+])(
+  'without listed holdings, a user can add the dividends of custom assets: $service',
+  async ({ omitsZeros }) => {
+    const { access_token: token, user } = await backend.signIn()
+    useUserStore().setAuth(token, user)
+    setTransport(async (request) =>
+      omitsZeros && request.url.includes('/dividends/') ? Response.json({}) : backend.respond(request),
+    )
+    await open()
+    await press('分红')
+    await settle()
+    await press('手动补录')
+    await settle()
+    expect(currentLocation().path).toBe('subpages/analysis/dividend-record/record')
+  },
+)

@@ -3,6 +3,7 @@ import { sendHomeChoices, useHomeChoices } from '@/components/home/useHomeChoice
 import { maxPinnedCharts, usePinnedCharts } from '@/components/home/usePinnedCharts'
 import { showToast } from '@/platform/dialogs'
 import { analytics } from '@/utils/analytics'
+import { mergeEdits } from '@/utils/mergeEdits'
 import { showSuccess } from '@/utils/toast'
 
 /** Adds charts to the home tab and removes them. */
@@ -15,10 +16,11 @@ export function useChartPins() {
   const isPinned = (id: string) => rows.value.some((row) => row.id === id)
 
   async function save(charts: { id: string }[], errorText: string): Promise<boolean> {
-    const before = rows.value
+    const before: { id: string }[] = rows.value
     arrange(charts)
     if (await sendHomeChoices()) return true
-    arrange(before)
+    // Undo only this change, as the user may have made others meanwhile.
+    arrange(mergeEdits({ charts: rows.value }, { charts }, { charts: before }).charts)
     showToast({ title: errorText })
     return false
   }
