@@ -162,7 +162,7 @@ export const markCashIntro = post(
 )
 export const getCashAccounts = get(
   '/cash/accounts',
-  list<CashAccount>(),
+  list<CashAccount>(undefined, [{ enabled: false, balance: 0 }]),
   queryParams<{ ensure?: boolean; include_disabled?: boolean; currency?: string }>(),
 )
 export const getCashSummary = get('/cash/summary', record<CashSummary>('accounts'))
@@ -230,6 +230,6 @@ export const getMoneyBack = get(
 /** The holdings whose trades can change cash, optionally only those whose name or code contains the keyword. */
 export const getCashLinkCandidates = get(
   '/cash/link-candidates',
-  list<CashLinkCandidate>(),
+  list<CashLinkCandidate>(undefined, [{ code: '' }]),
   queryParams<{ keyword?: string }>(),
 )

@@ -46,10 +46,12 @@ test.each([
 })
 
 test('says before a deletion what remains', () => {
-  expect(deletionText(entry({ entry_type: 'deposit' }), 50)).toBe(
-    '删除这笔存入 ¥100.00？\n\n删除后该账户余额将变为 ¥-50.00。\n此操作不可恢复。\n（余额会变成负数）',
+  const account = { currency: 'USD', balance: 50 }
+  expect(deletionText(entry({ entry_type: 'deposit' }), account)).toBe(
+    '删除这笔存入 $100.00？\n\n删除后该账户余额将变为 $-50.00。\n此操作不可恢复。\n（余额会变成负数）',
   )
-  expect(deletionText(entry({ direction: 'out', entry_type: 'withdraw' }), -100)).toContain('变为 ¥0.00。')
+  const withdrawal = entry({ direction: 'out', entry_type: 'withdraw' })
+  expect(deletionText(withdrawal, { ...account, balance: -100 })).toContain('变为 $0.00。')
 })
 
 test('filters months and their totals by time', () => {

@@ -1,4 +1,5 @@
 import type {
+  CashAccount,
   CashEntry,
   CashEntryCategory,
   CashEntryFilter,
@@ -68,9 +69,12 @@ export function entryRow(entry: CashEntry, mask: Mask, today: string): CashEntry
   }
 }
 
-/** Explains how deleting the entry changes the balance. */
-export function deletionText(entry: CashEntry, balance: number): string {
-  const money = (amount: number) => getCurrencySymbol(entry.currency) + formatAmount(amount)
+/** Explains how deleting the entry changes the account's balance. */
+export function deletionText(
+  entry: CashEntry,
+  { currency, balance }: Pick<CashAccount, 'currency' | 'balance'>,
+): string {
+  const money = (amount: number) => getCurrencySymbol(currency) + formatAmount(amount)
   const remaining = round(entry.direction === 'in' ? balance - entry.amount : balance + entry.amount, 2)
   return [
     `删除这笔${kindOf(entry)[0]} ${money(entry.amount)}？`,

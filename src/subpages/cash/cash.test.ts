@@ -4,9 +4,17 @@ import { createAsset } from '@/api/assets'
 import { createCashEntry, getCashAccounts, getCashSettings, updateCashSettings } from '@/api/cash'
 import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { openPage, press } from '../../../tests/openPage'
-import { breakConnectionAfterSave, closeApp, network, openApp, settle } from '../../../tests/signedInApp'
+import {
+  breakConnectionAfterSave,
+  closeApp,
+  network,
+  openApp,
+  respond,
+  settle,
+} from '../../../tests/signedInApp'
 import Account from './account/account.vue'
 import Settings from './settings/settings.vue'
 
@@ -83,6 +91,22 @@ test('says whether a corrected balance changed, also if another device changed i
   }
   expect(await correctTo('100')).toEqual(['已记录', '100.00'])
   expect(await correctTo('150')).toEqual(['余额没有变化', '150.00'])
+})
+
+test('says what a deletion leaves in an account whose balance of 0 the service omits', async () => {
+  await deposit(100)
+  await call(createCashEntry, { body: { currency: 'CNY', entry_type: 'withdraw', amount: 100, remark: '' } })
+  setTransport(async (request) => {
+    const response = await respond(request)
+    if (!request.url.includes('/cash/accounts?')) return response
+    return Response.json(JSON.parse((await response.text()).replace('"balance":0,', '')))
+  })
+  await open()
+  page.findAll<HTMLElement>('.entry-row .cover').at(-1)!.element.click()
+  await settle()
+  openLayers.actionSheet!.close(0)
+  await settle()
+  expect(openLayers.dialogs.at(-1)?.content).toMatch(/这笔存入 ¥100.00.*变为 ¥-100.00/s)
 })
 
 test("settings can't be changed before they are loaded", async () => {
