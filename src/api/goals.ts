@@ -28,7 +28,7 @@ export interface GoalMember {
   code: string
   amount: number
   /** A percentage of the goal's target. */
-  ratio: number
+  ratio?: number
   is_custom: boolean
   returns: {
     /** For custom assets, the interest. */
@@ -50,14 +50,15 @@ export interface GoalMemberGroup {
   assets: GoalMember[]
 }
 
+/** The service may omit all fields except for `total_count`. */
 export interface GoalReturns {
-  daily_pnl: number | null
-  daily_rate: number | null
-  holding_pnl: number | null
-  holding_rate: number | null
-  cumulative_pnl: number | null
-  xirr: number | null
-  covered_count: number
+  daily_pnl?: number | null
+  daily_rate?: number | null
+  holding_pnl?: number | null
+  holding_rate?: number | null
+  cumulative_pnl?: number | null
+  xirr?: number | null
+  covered_count?: number
   total_count: number
 }
 
@@ -119,6 +120,7 @@ export const getGoal = get(
     ...newGoal,
     description: '',
     time_progress: null,
+    show_returns: false,
     links: [],
     groups: [{ assets: [{ returns: { ...noReturns, annual_rate: null, holding_enabled: true } }] }],
     returns: null,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GoalMember } from '@/api/goals'
-import { memberFigures, memberTotal } from './goalReturns'
+import { coverageText, memberFigures, memberTotal, returnFigures } from './goalReturns'
 
 const returns: GoalMember['returns'] = {
   daily_pnl: -12.5,
@@ -39,4 +39,11 @@ test('shows the cumulative profit only if it differs from that of the current po
     tone: 'down',
   })
   expect(memberTotal(member({ holding_pnl: null }), 'CNY')?.figure).toBe('+¥300.00')
+})
+
+test('shows unknown returns of a goal as such, also if the service omits them', () => {
+  const unknown = returnFigures({ total_count: 2 }, 'CNY').map(({ figure, rate }) => figure + rate)
+  expect(unknown).toEqual(['--', '--', '--', '--'])
+  expect(coverageText({ total_count: 2 })).toBe('已覆盖 0/2 项')
+  expect(coverageText({ total_count: 2, covered_count: 2 })).toBe('')
 })

@@ -9,20 +9,16 @@ export interface GoalFigure {
   tone: 'up' | 'down' | ''
 }
 
-const toneOf = (value: number | null) => (!value ? '' : value > 0 ? 'up' : 'down')
-const signOf = (value: number) => (value > 0 ? '+' : value < 0 ? '-' : '')
-const rateText = (rate: number | null) =>
-  rate === null ? '' : `${signOf(rate)}${Math.abs(rate).toFixed(2)}%`
+type Value = number | null | undefined
 
-const profit = (
-  label: string,
-  amount: number | null,
-  currency: string,
-  rate: number | null = null,
-): GoalFigure => ({
+const toneOf = (value: Value) => (!value ? '' : value > 0 ? 'up' : 'down')
+const signOf = (value: number) => (value > 0 ? '+' : value < 0 ? '-' : '')
+const rateText = (rate: Value) => (rate == null ? '' : `${signOf(rate)}${Math.abs(rate).toFixed(2)}%`)
+
+const profit = (label: string, amount: Value, currency: string, rate?: Value): GoalFigure => ({
   label,
-  figure: amount === null ? '--' : signOf(amount) + goalMoney(amount, currency),
-  rate: amount === null ? '' : rateText(rate),
+  figure: amount == null ? '--' : signOf(amount) + goalMoney(amount, currency),
+  rate: amount == null ? '' : rateText(rate),
   tone: toneOf(amount),
 })
 
@@ -32,6 +28,10 @@ export const returnFigures = (returns: GoalReturns, currency: string): GoalFigur
   profit('累计收益', returns.cumulative_pnl, currency),
   { label: '年化收益', figure: '', rate: rateText(returns.xirr) || '--', tone: toneOf(returns.xirr) },
 ]
+
+/** How many assets the figures include; empty if they include all. */
+export const coverageText = ({ covered_count: covered = 0, total_count: total }: GoalReturns) =>
+  covered < total ? `已覆盖 ${covered}/${total} 项` : ''
 
 /** The cumulative profit, if it differs from the position profit. */
 export function memberTotal({ returns }: GoalMember, currency: string): GoalFigure | undefined {

@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest'
 import type { Goal } from '@/api/goals'
 import { getTodayString } from '@/utils/format'
-import { goalMoney, goalShare, inOrder, readGoalOrder, ringText, savedMoney, timeLeft } from './goals'
+import {
+  dueText,
+  goalMoney,
+  goalShare,
+  inOrder,
+  readGoalOrder,
+  ringText,
+  savedMoney,
+  timeLeft,
+} from './goals'
 
 const goal = (more: Partial<Goal>): Goal => ({
   id: '1',
@@ -52,4 +61,7 @@ test('describes the remaining time of each goal', () => {
   expect(texts).toEqual(['未设目标日期', '今天到期', '还有 12 天', '还有 2 年 2 个月', '已过期 3 天'])
   // The service may omit the number of days, e.g. if it is 0.
   expect(timeLeft(goal({ target_date: getTodayString() }))).toBe('今天到期')
+  expect(dueText(goal({ target_date: '2030-06-01T00:00:00', days_left: 12 }))).toBe(
+    '目标日期 2030-06-01 · 还有 12 天',
+  )
 })

@@ -39,7 +39,8 @@ export function savedMoney(goal: Goal): string {
 }
 
 /** A percentage with up to one decimal. 100 is only shown if the target is reached. */
-export function goalShare(percent: number): string {
+export function goalShare(percent: number | undefined): string {
+  if (percent === undefined) return '--'
   if (percent > 0 && percent < 0.1) return '<0.1%'
   const share = round(percent, 1)
   return `${percent < 100 ? Math.min(share, 99.9) : share}%`
@@ -61,3 +62,7 @@ export function timeLeft({ target_date: date, days_left }: Goal): string {
   if (days === 0) return '今天到期'
   return days > 0 ? `还有 ${formatHoldingDays(days)}` : `已过期 ${formatHoldingDays(-days)}`
 }
+
+/** The remaining time, after the target date if there is one. */
+export const dueText = (goal: Goal): string =>
+  goal.target_date ? `目标日期 ${goal.target_date.slice(0, 10)} · ${timeLeft(goal)}` : timeLeft(goal)

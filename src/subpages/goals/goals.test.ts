@@ -99,6 +99,12 @@ test('after a lost response, assets that are chosen back are saved as shown', as
   expect(await members()).toEqual(['存折', '金条'])
 })
 
+test('lists the assets to choose from by portfolio, with amounts in whole yuan', async () => {
+  page = await openPage(`subpages/goal-account/select-assets?goalId=${id}`, SelectAssets)
+  await settle(1000)
+  expect(page.get('section').text()).toContain('养老4 项 · ¥4000存折自定义资产¥1000')
+})
+
 test("doesn't ask about assets for which the service names no other goals", async () => {
   const answered = Object.entries(assets).map(([target_name, target_id]) => ({ target_id, target_name }))
   setTransport(async (request) =>
@@ -138,15 +144,16 @@ test('shows a goal without assets, also if the service omits what is zero', asyn
   expect(page.get('.goal').text()).toBe('0%退休 已存 ¥0.00/ 目标 ¥10.0万还差 ¥10.0万· 未设目标日期')
 })
 
-test('shows only the day if the service sends a target date with a time', async () => {
+test('fills the editor if the service sends a time with the target date and omits a switch that is off', async () => {
+  const changes = { target_date: '2030-06-01T00:00:00', show_returns: undefined }
   setTransport(async (request) => {
     const response = await respond(request)
-    if (!request.url.endsWith(id)) return response
-    return Response.json({ ...(await response.json()), target_date: '2030-06-01T00:00:00' })
+    return request.url.endsWith(id) ? Response.json({ ...(await response.json()), ...changes }) : response
   })
   page = await openPage(`subpages/goal-account/edit?id=${id}`, Edit)
   await settle(1000)
   expect(page.text()).toMatch(/2030-06-01(?!T)/)
+  expect(page.get('[role=switch]').attributes('aria-checked')).toBe('false')
 })
 
 test("keeps the chosen order of goals while the page is open if it can't be saved", async () => {
