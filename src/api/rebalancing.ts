@@ -83,11 +83,8 @@ export interface NewRebalancePlan {
 /** `targets` is sent (empty) only if the levels changed, as the old targets don't fit them. */
 export type RebalancePlanChange = Pick<NewRebalancePlan, 'name' | 'hierarchy' | 'scope' | 'targets'>
 
-export const getRebalancePlans = get(
-  '/rebalance/plans',
-  list<Pick<RebalancePlan, 'id' | 'name'>>('plans', []),
-)
-export const getRebalancePlan = get('/rebalance/plans/:id', record<RebalancePlan>('tree'))
+export const getRebalancePlans = get('/rebalance/plans', list<Pick<RebalancePlan, 'id' | 'name'>>('plans'))
+export const getRebalancePlan = get('/rebalance/plans/:id', record<RebalancePlan>('tree', { tree: [] }))
 export const createRebalancePlan = post(
   '/rebalance/plans',
   record<{ id?: string; plan?: { id?: string } }>(),
@@ -102,7 +99,7 @@ export const savePlanTargets = put(
 )
 export const getPlanNodeAssets = get(
   '/rebalance/plans/:id/assets',
-  list<PlanNodeAsset>('assets', []),
+  list<PlanNodeAsset>('assets'),
   queryParams<{ node_path: string }>(),
 )
 export const getPlanTemplates = get(

@@ -29,13 +29,15 @@ export interface PlanMoney {
 
 export function moneyOf(plan: RebalancePlan): PlanMoney {
   const { display_currency = 'CNY', display_total_value, total_value, tree } = plan
-  const amounts = allNodes(tree).filter(({ value }) => value)
-  const displayValues = [display_total_value, ...amounts.map(({ display_value }) => display_value)]
-  const isConverted = display_currency !== 'CNY' && displayValues.every(isGiven)
+  const whole = { value: total_value, display_value: display_total_value }
+  // The service may omit amounts of 0.
+  const amounts = [whole, ...allNodes(tree)].filter(({ value }) => value)
+  const isConverted =
+    display_currency !== 'CNY' && amounts.every(({ display_value }) => isGiven(display_value))
   return {
     isConverted,
     currency: isConverted ? display_currency : 'CNY',
-    total: isConverted ? display_total_value! : total_value,
+    total: (isConverted ? display_total_value : total_value) ?? 0,
   }
 }
 
@@ -53,7 +55,8 @@ export function differenceText(node: PlanNode, money: PlanMoney): string {
   return (difference > 0 ? '+' : '-') + formatWan(Math.abs(difference))
 }
 
-export const shownRatio = (percent: number) => round(percent, 2)
+/** The service may omit 0. */
+export const shownRatio = (percent = 0) => round(percent, 2)
 
 type Gap = number | null | undefined
 
@@ -89,10 +92,16 @@ export function largestDeviation(tree: PlanNode[]): string {
 }
 
 /** The text beside the plan's status. */
-export function deviationText({ health, tree }: Pick<RebalancePlan, 'health' | 'tree'>): string {
+export function deviationText({
+  health,
+  tree,
+  total_value,
+}: Pick<RebalancePlan, 'health' | 'tree' | 'total_value'>): string {
   if (health.level === 'unset') return '设置目标后可查看偏离'
+  if (!total_value) return '有了资产后可查看偏离'
+  // Empty if the service omits all deviations, as they are 0.
   const largest = largestDeviation(tree)
-  return largest ? `最大偏离：${largest}` : '有了资产后可查看偏离'
+  return largest && `最大偏离：${largest}`
 }
 
 export const planOrders = [

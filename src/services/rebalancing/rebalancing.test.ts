@@ -101,12 +101,17 @@ describe('deviations', () => {
     ]
     expect(largestDeviation(tree)).toBe('A股 › 大盘 超配 6.5pp')
     expect(largestDeviation([tree[0]!])).toBe('债券 欠配 6pp')
-    const incomplete = [node('债券', { gap: null })]
-    expect(largestDeviation(incomplete)).toBe('')
-    const texts = (['ok', 'unset'] as const).map((level) =>
-      deviationText({ tree: incomplete, health: { level, label: '', max_deviation: null } }),
-    )
-    expect(texts).toEqual(['有了资产后可查看偏离', '设置目标后可查看偏离'])
+  })
+
+  test.each([
+    { level: 'unset', total_value: 100, gap: null, text: '设置目标后可查看偏离' },
+    { level: 'ok', total_value: 0, gap: null, text: '有了资产后可查看偏离' },
+    { level: 'ok', total_value: 100, gap: 2, text: '最大偏离：债券 超配 2pp' },
+    // The service may omit a deviation of 0.
+    { level: 'ok', total_value: 100, gap: undefined, text: '' },
+  ] as const)('with %o are summed up as "$text"', ({ level, total_value, gap, text }) => {
+    const health = { level, label: '', max_deviation: null }
+    expect(deviationText({ health, total_value, tree: [node('债券', { gap })] })).toBe(text)
   })
 
   test('list unclassified assets last in every order, and in grey', () => {
@@ -231,6 +236,8 @@ describe('targets', () => {
     const filled = fillWithShares(tree, texts)
     expect(targetProblem(tree, filled)).toBe('')
     expect(targetsToSave(tree, filled)).toMatchObject({ '股票.A股': 59.96, 债券: 40.08 })
+    // A target of 0 would mean that the user wants none of it.
+    expect(fillWithShares(targetTree([node('现金', { ratio: 0.003 })]), {})).toEqual({ 现金: '' })
   })
 
   test('are rounded to one decimal', () => {

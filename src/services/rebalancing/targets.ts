@@ -130,10 +130,7 @@ export function fillWithShares(tree: TargetNode[], texts: TargetTexts): TargetTe
       return Object.assign({}, ...node.children.map(textsIn)) as TargetTexts
     }
     const within = withinNode(node).map(({ pathKey }) => [pathKey, ''])
-    return {
-      ...Object.fromEntries(within),
-      [node.pathKey]: node.ratio > 0 ? String(shownRatio(node.ratio)) : '',
-    }
+    return { ...Object.fromEntries(within), [node.pathKey]: String(shownRatio(node.ratio) || '') }
   }
   return Object.assign({}, texts, ...tree.map(textsIn)) as TargetTexts
 }

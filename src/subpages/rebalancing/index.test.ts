@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createAsset } from '@/api/assets'
 import { createPortfolio } from '@/api/portfolios'
 import { createRebalancePlan } from '@/api/rebalancing'
+import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
+import { invalidateQueries } from '@/utils/queryCache'
 import { openPage, press } from '../../../tests/openPage'
 import { closeApp, deliverResponses, network, openApp, settle } from '../../../tests/signedInApp'
 import Rebalancing from './index.vue'
@@ -40,6 +42,27 @@ test('updates an open category when a transaction changes its assets', async () 
   page.unmount()
 })
 
+test('lists policies with the same name once each after their order has changed', async () => {
+  const tree = [{ name: '其他', path: '其他', value: 100, ratio: 100 }]
+  const plan = { id: 'a', name: '攻守', as_of_date: '2026-03-04', tree, health: { level: 'unset' } }
+  const policy = (value: number) => ({ name: '终身寿险', value })
+  const deposit = (value: number) => ({ asset_id: 'a', name: '存款', value })
+  let assets: object[] = [deposit(50), policy(30), policy(20)]
+  setTransport(async ({ url }) =>
+    Response.json(url.endsWith('/plans') ? { plans: [plan] } : url.includes('/assets') ? { assets } : plan),
+  )
+  const page = await openPage('subpages/rebalance/index', Rebalancing)
+  await settle(1000)
+  await press('其他')
+  await settle(1000)
+  assets = [policy(30), policy(20), deposit(10)]
+  invalidateQueries('/transactions/')
+  await settle(1000)
+  const rows = [...document.querySelectorAll('.asset-drawer .money b')].map(({ textContent }) => textContent)
+  expect(rows).toEqual(['30', '20', '10'])
+  page.unmount()
+})
+
 test('stays with a plan that is chosen again while another one loads', async () => {
   await addPlan('攻守')
   const { id } = await addPlan('养老')
@@ -54,5 +77,27 @@ test('stays with a plan that is chosen again while another one loads', async () 
   }
   await deliverResponses()
   expect(page.get('.summary').text()).toContain('攻守')
+  page.unmount()
+})
+
+test('shows 0% for a category without assets, also if the service omits it', async () => {
+  const { id: portfolio_id } = await call(createPortfolio, { body: { name: '家' } as never })
+  const asset = { portfolio_id, is_custom: true, name: '股票', custom_asset_category: '股票类' }
+  await call(createAsset, { body: { ...asset, original_amount: 6000 } as never })
+  await addPlan('攻守', { 股票类: 60, 债券类: 40 })
+  network.omitsEmptyValues = true
+  const page = await openPage('subpages/rebalance/index', Rebalancing)
+  await settle(1000)
+  expect(page.text()).toContain('目标240040%实际00%差额-2400')
+  page.unmount()
+})
+
+test('shows an empty plan in the display currency, also if the service omits what is empty or 0', async () => {
+  const health = { level: 'unset', label: '未设目标' }
+  const plan = { id: 'a', name: '按用途', as_of_date: '2026-03-04', display_currency: 'USD', health }
+  setTransport(async ({ url }) => Response.json(url.endsWith('/plans') ? { plans: [plan] } : plan))
+  const page = await openPage('subpages/rebalance/index', Rebalancing)
+  await settle(1000)
+  expect(page.text()).toContain('持仓总额$0.00')
   page.unmount()
 })
