@@ -4,6 +4,7 @@ import {
   createLiability,
   getLiability,
   getLiabilityTransactions,
+  updateLiabilityTransaction,
   type LiabilityTransaction,
 } from '@/api/liabilities'
 import { setTransport } from '@/platform/http'
@@ -96,6 +97,26 @@ test.each([
   await settle(2000)
   expect(await call(getLiability, { id })).toMatchObject({ principal: 1000, outstanding_amount: 1000 })
   expect(await call(getLiabilityTransactions, { id })).toMatchObject([{ txn_type: 'init' }])
+})
+
+test('a new remark for a correction keeps the amount that another device has changed meanwhile', async () => {
+  const id = await openDebt()
+  await press('修正')
+  type('新剩余应还', '900')
+  await press('确认修正')
+  await settle(2000)
+  await press('修正 -¥100.00')
+  await press('编辑')
+  const [correction] = await call(getLiabilityTransactions, { id })
+  const body = { amount: 150, txn_date: '2026-12-22', remark: '' }
+  await call(updateLiabilityTransaction, { id: correction!.id, body })
+  type('备注', '对账')
+  await press('确认编辑')
+  await settle(2000)
+  expect(await call(getLiabilityTransactions, { id })).toMatchObject([
+    { amount: -150, txn_date: '2026-12-22', remark: '对账' },
+    {},
+  ])
 })
 
 test("shows transactions in the debt's currency if the service omits theirs", async () => {

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createAsset } from '@/api/assets'
 import { searchInstruments } from '@/api/catalogue'
 import { createPortfolio } from '@/api/portfolios'
-import { createSimpleTransactions } from '@/api/simpleTransactions'
+import { createSimpleTransactions, updateSimpleTransaction } from '@/api/simpleTransactions'
 import { getTransactions } from '@/api/trades'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
@@ -136,6 +136,22 @@ test('opens an order that the cached list lacks, and removes one that no longer 
   await settle()
   expect(openLayers.toast?.title).toBe('这笔待补全交易已不存在')
   expect(page.text()).not.toContain('等净值')
+})
+
+test('a new remark for a past entry keeps the amount that another device has changed meanwhile', async () => {
+  const { id: asset_id } = await createHolding()
+  const entry = { direction: 'buy', tx_date: '2026-03-02', amount: 100, fee: 0 } as const
+  await call(createSimpleTransactions, { body: { asset_id, mode: 'auto', items: [entry] } })
+  const stored = async () => (await call(getTransactions, { asset_id, type: 'simple' }))[0]!
+  page = await openPage(`subpages/transaction/list/list?assetId=${asset_id}`, List)
+  await settle()
+  await press('100.00')
+  await settle()
+  await call(updateSimpleTransaction, { id: (await stored()).id, body: { ...entry, amount: 200 } })
+  await page.get('[aria-label=备注] input').setValue('工资')
+  await press('保存')
+  await settle()
+  expect(await stored()).toMatchObject({ amount: 200, remark: '工资' })
 })
 
 test("doesn't open the requested transaction above another page that the user has opened meanwhile", async () => {
