@@ -1,4 +1,5 @@
-import { computed, ref } from 'vue'
+import { computed, reactive } from 'vue'
+import { emptyReceipt, type TypedReceipt } from '@/services/trades/dividend'
 import { figureText } from '@/services/trades/trade'
 import { numberOrZero } from '@/utils/numberInput'
 
@@ -6,12 +7,19 @@ const difference = (gross: number, part: number) => figureText(Math.max(0, gross
 
 /**
  * The tax and received amount of a cash dividend: the user types one, and the other is calculated from the gross
- * amount.
+ * amount. `getTyped` returns the part of the form that contains the input, if the form stores it.
  */
-export function useDividendTaxCalc(getGross: () => number) {
-  const activeField = ref<'tax' | 'actual'>('tax')
-  const taxInput = ref('')
-  const actualInput = ref('')
+export function useDividendTaxCalc(getGross: () => number, getTyped?: () => TypedReceipt) {
+  const own = reactive(emptyReceipt())
+  const typed = () => getTyped?.() ?? own
+  const field = <Name extends keyof TypedReceipt>(name: Name) =>
+    computed({
+      get: () => typed()[name],
+      set: (value: TypedReceipt[Name]) => void Object.assign(typed(), { [name]: value }),
+    })
+  const activeField = field('field')
+  const taxInput = field('tax')
+  const actualInput = field('actual')
 
   const derive = (field: 'tax' | 'actual', typed: string) => {
     const gross = Number(getGross()) || 0
@@ -38,18 +46,6 @@ export function useDividendTaxCalc(getGross: () => number) {
     actualInput.value ||= shown
   }
 
-  function setActual(amount = '') {
-    activeField.value = 'actual'
-    actualInput.value = amount
-    taxInput.value = ''
-  }
-
-  function resetTaxCalc() {
-    activeField.value = 'tax'
-    taxInput.value = ''
-    actualInput.value = ''
-  }
-
   return {
     activeField,
     taxInput,
@@ -59,7 +55,7 @@ export function useDividendTaxCalc(getGross: () => number) {
     effectiveActual,
     onTaxInput,
     onActualInput,
-    setActual,
-    resetTaxCalc,
+    setActual: (amount = '') => void Object.assign(typed(), { field: 'actual', tax: '', actual: amount }),
+    resetTaxCalc: () => void Object.assign(typed(), emptyReceipt()),
   }
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SimpleAsset } from '@/api/catalogue'
 import type { DividendRecord } from '@/api/dividends'
+import { emptyReceipt } from '@/services/trades/dividend'
 import { noSource } from '@/services/trades/moneySource'
 import {
   dividendPayload,
@@ -13,7 +14,9 @@ import {
 } from './dividendForm'
 
 const asset = { id: 'a', original_currency: 'CNY', dividend_mode: null } as SimpleAsset
-const typed = { tax: '', received: '', rate: null, source: noSource }
+const defaults = { rate: null, source: noSource }
+const taxed = (tax: string) => ({ receipt: { ...emptyReceipt(), tax } })
+const received = (actual: string) => ({ receipt: { field: 'actual' as const, tax: '', actual } })
 const filled: DividendForm = {
   ...fillForm({ asset }),
   exDate: '2026-06-01',
@@ -33,32 +36,32 @@ const stored: DividendRecord = {
   sub_type: 'cash',
 }
 
-test.each<[Partial<DividendForm>, object, string | undefined]>([
-  [{}, {}, undefined],
-  [{ exDate: '' }, {}, '请填写完整信息'],
-  [{ quantity: '' }, {}, '请填写完整信息'],
-  [{ quantity: '1,000' }, {}, '份额须是大于 0 的数字'],
-  [{ perUnit: '0' }, {}, '每份分红须是大于 0 的数字'],
-  [{}, { tax: '500' }, '红利税须小于应得分红'],
-  [{}, { received: '501' }, '实际到账不能大于应得分红'],
-  [{ currency: 'USD', receivedIn: 'CNY' }, { received: '3500' }, undefined],
-  [{ syncs: true, mode: 'reinvest' }, {}, '请填写除息日净值'],
-  [{ syncs: true, mode: 'reinvest', price: '2' }, {}, undefined],
-  [{ currency: 'USD', rate: 'x' }, {}, '汇率须是大于 0 的数字'],
+test.each<[Partial<DividendForm>, string | undefined]>([
+  [{}, undefined],
+  [{ exDate: '' }, '请填写完整信息'],
+  [{ quantity: '' }, '请填写完整信息'],
+  [{ quantity: '1,000' }, '份额须是大于 0 的数字'],
+  [{ perUnit: '0' }, '每份分红须是大于 0 的数字'],
+  [taxed('500'), '红利税须小于应得分红'],
+  [received('501'), '实际到账不能大于应得分红'],
+  [{ currency: 'USD', receivedIn: 'CNY', ...received('3500') }, undefined],
+  [{ syncs: true, mode: 'reinvest' }, '请填写除息日净值'],
+  [{ syncs: true, mode: 'reinvest', price: '2' }, undefined],
+  [{ currency: 'USD', rate: 'x' }, '汇率须是大于 0 的数字'],
   // The form doesn't show the exchange rate if the payment has another currency.
-  [{ currency: 'USD', rate: '', receivedIn: 'CNY' }, { received: '3500' }, undefined],
-  [{ currency: 'USD', rate: '', receivedIn: 'CNY', mode: 'reinvest' }, {}, '汇率须是大于 0 的数字'],
-])('message', (change, receipt, said) => {
-  expect(formProblem({ ...filled, ...change }, { tax: '', received: '', ...receipt })?.text).toBe(said)
+  [{ currency: 'USD', rate: '', receivedIn: 'CNY', ...received('3500') }, undefined],
+  [{ currency: 'USD', rate: '', receivedIn: 'CNY', mode: 'reinvest' }, '汇率须是大于 0 的数字'],
+])('message', (change, said) => {
+  expect(formProblem({ ...filled, ...change })?.text).toBe(said)
 })
 
 test('keeps a recorded received amount, whatever the calculated one is', () => {
-  expect(formProblem(filled, { tax: '', received: '501' }, 501)).toBeUndefined()
+  expect(formProblem({ ...filled, ...received('501') }, 501)).toBeUndefined()
 })
 
 test('sends what was typed, and null for a removed value', () => {
   const send = (change: Partial<DividendForm> = {}, more: object = {}, record?: DividendRecord) =>
-    dividendPayload({ ...filled, ...change }, { asset, record }, { ...typed, ...more })
+    dividendPayload({ ...filled, ...change }, { asset, record }, { ...defaults, ...more })
   const plain = {
     asset_id: 'a',
     ex_date: '2026-06-01',
@@ -68,9 +71,9 @@ test('sends what was typed, and null for a removed value', () => {
     note: null,
   }
   expect(send()).toEqual(plain)
-  expect(send({}, { tax: '20' }).actual_amount).toBe(480)
+  expect(send(taxed('20')).actual_amount).toBe(480)
   expect(send({ currency: 'USD' }, { rate: 7.1 }).exchange_rate).toBe(7.1)
-  const inYuan = send({ currency: 'USD', receivedIn: 'CNY' }, { rate: 7.1, received: '3500' })
+  const inYuan = send({ currency: 'USD', receivedIn: 'CNY', ...received('3500') }, { rate: 7.1 })
   expect([inYuan.actual_currency, inYuan.actual_amount, inYuan.exchange_rate]).toEqual([
     'CNY',
     3500,
@@ -89,7 +92,7 @@ test('sends what was typed, and null for a removed value', () => {
   // Removing the account. A service that doesn't state it would otherwise lose it.
   expect(send({ syncs: true }, {}, { ...stored, linked_asset_id: 'fund' }).linked_asset_id).toBe(null)
   expect('linked_asset_id' in send({ syncs: true }, {}, stored)).toBe(false)
-  const shares = send({ syncs: true, mode: 'reinvest', price: '2' }, { tax: '20' })
+  const shares = send({ syncs: true, mode: 'reinvest', price: '2', ...taxed('20') })
   expect(shares).toMatchObject({ dividend_type: 'reinvest', nav_price: 2, reinvest_shares: 250 })
   expect('actual_amount' in shares).toBe(false)
 })

@@ -3,8 +3,10 @@ import type { SimpleAsset } from '@/api/catalogue'
 import { daysBetween } from '@/api/days'
 import type { DividendRecord, DividendRecordPayload } from '@/api/dividends'
 import { round } from '@/api/numbers'
-import { noSource, sourceIds, type MoneySource } from '@/services/trades/moneySource'
+import { emptyReceipt, type TypedReceipt } from '@/services/trades/dividend'
+import { noSource, sourceIds, storedSource, type MoneySource } from '@/services/trades/moneySource'
 import { figureText } from '@/services/trades/trade'
+import type { LinkedFields } from '@/utils/mergeEdits'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 
 /** The form for recording a dividend by hand, or correcting one. */
@@ -19,9 +21,12 @@ export interface DividendForm {
   rate?: string
   /** The currency of the payment, if it isn't the dividend's; otherwise empty. */
   receivedIn: string
+  receipt: TypedReceipt
   /** Also records a transaction. */
   syncs: boolean
   mode: DividendMode
+  /** The account that receives the payment, once chosen. */
+  source?: MoneySource
   /** Price per unit on the ex-dividend date, for reinvestment. */
   price: string
   /** Reinvested units, if typed; otherwise calculated from dividend and price. */
@@ -51,6 +56,12 @@ export const dividendCurrencies = [
   { value: 'GBP', label: '英镑 (GBP)', short: '英镑' },
 ]
 
+/** The fields that depend on each other, see `LinkedFields`. */
+export const linkedFields = [
+  ['perUnit', 'currency', 'rate', 'receivedIn', 'receipt'],
+  ['syncs', 'mode', 'source', 'price', 'shares', 'kept'],
+] satisfies LinkedFields<DividendForm>
+
 const text = (figure: number | null | undefined) => (figure ? String(figure) : '')
 
 export function fillForm({ asset, record }: RecordedDividend): DividendForm {
@@ -61,6 +72,7 @@ export function fillForm({ asset, record }: RecordedDividend): DividendForm {
     note: '',
     currency: record?.currency || asset.original_currency || 'CNY',
     receivedIn: '',
+    receipt: emptyReceipt(),
     syncs: false,
     mode: asset.dividend_mode ?? 'cash',
     price: '',
@@ -73,8 +85,10 @@ export function fillForm({ asset, record }: RecordedDividend): DividendForm {
     currency: record.currency || 'CNY',
     rate: text(record.exchange_rate) || undefined,
     receivedIn: record.actual_currency ?? '',
+    receipt: { field: 'actual', tax: '', actual: text(record.actual_amount) },
     syncs: record.has_transaction,
     mode: 'cash',
+    ...(record.has_transaction && { source: storedSource(record) }),
   }
   if (!record.has_transaction || record.sub_type !== 'reinvest') return stored
   const reinvested: DividendForm = { ...stored, mode: 'reinvest', price: text(record.nav_price) }
@@ -106,19 +120,15 @@ export function sharesOf(form: DividendForm): string {
   return form.shares ?? (shares > 0 && Number.isFinite(shares) ? figureText(shares, 4) : '')
 }
 
-type Field = keyof DividendForm | 'tax'
-
 /** The tax or the received amount, as typed: at most one of them is filled. */
-export interface TypedReceipt {
-  tax: string
-  received: string
-}
+const receiptOf = ({ receipt: { field, tax, actual } }: DividendForm) =>
+  field === 'tax' ? { tax, received: '' } : { tax: '', received: actual }
 
+/** The first invalid field. `stored`: the received amount that is already recorded. */
 export function formProblem(
   form: DividendForm,
-  typed: TypedReceipt,
   stored?: number | null,
-): { field: Field; text: string } | undefined {
+): { field: keyof DividendForm; text: string } | undefined {
   const gross = grossOf(form)
   const isAbove0 = (value: string) => numberOrZero(value) > 0
   const amount = (field: 'perUnit' | 'quantity', name: string) =>
@@ -136,14 +146,16 @@ export function formProblem(
     if (form.syncs && !isAbove0(sharesOf(form))) return { field: 'shares', text: '再投份额须是大于 0 的数字' }
     return undefined
   }
+  const typed = receiptOf(form)
   const tax = readNumber(typed.tax)
   const received = readNumber(typed.received)
-  if ((typed.tax && tax === undefined) || (tax ?? 0) < 0) return { field: 'tax', text: '请输入有效的红利税' }
-  if ((tax ?? 0) >= gross) return { field: 'tax', text: '红利税须小于应得分红' }
-  if (typed.received && !isAbove0(typed.received)) return { field: 'tax', text: '请输入有效的实际到账' }
+  if ((typed.tax && tax === undefined) || (tax ?? 0) < 0)
+    return { field: 'receipt', text: '请输入有效的红利税' }
+  if ((tax ?? 0) >= gross) return { field: 'receipt', text: '红利税须小于应得分红' }
+  if (typed.received && !isAbove0(typed.received)) return { field: 'receipt', text: '请输入有效的实际到账' }
   // A stored amount may be higher than the calculated one: accept it unchanged.
   if (!isExchanged(form) && (received ?? 0) > gross && received !== stored) {
-    return { field: 'tax', text: '实际到账不能大于应得分红' }
+    return { field: 'receipt', text: '实际到账不能大于应得分红' }
   }
   return undefined
 }
@@ -154,20 +166,23 @@ export function formProblem(
 export function dividendPayload(
   form: DividendForm,
   about: RecordedDividend,
-  typed: TypedReceipt & { rate: number | null; source: MoneySource },
+  /** Apply unless the user has typed another exchange rate, or chosen another account. */
+  defaults: { rate: number | null; source: MoneySource },
 ): DividendRecordPayload {
   const { record } = about
   const isEdit = formKind(about) === 'edit'
   const isCash = form.mode === 'cash'
+  const typed = receiptOf(form)
+  const { source = defaults.source } = form
   const tax = numberOrZero(typed.tax)
   const received = numberOrZero(typed.received)
   const actual = isCash ? received || (tax && round(grossOf(form) - tax, 2)) : 0
   const exchanged = isExchanged(form)
-  const rate = form.rate === undefined ? typed.rate : numberOrZero(form.rate)
-  const ids = sourceIds(fitsCashAccount(form, about.asset) ? typed.source : noSource)
+  const rate = form.rate === undefined ? defaults.rate : numberOrZero(form.rate)
+  const ids = sourceIds(fitsCashAccount(form, about.asset) ? source : noSource)
   // The service may omit the account that received the dividend: then it stays, unless the user chooses another.
   const isAccountUnknown = record?.linked_asset_id === undefined && record?.cash_account_id === undefined
-  const replacesAccount = isEdit && !(isAccountUnknown && typed.source.kind === 'none')
+  const replacesAccount = isEdit && !(isAccountUnknown && source.kind === 'none')
   return {
     asset_id: about.asset.id,
     ex_date: form.exDate,

@@ -15,6 +15,18 @@ export interface TypedDividend {
   handedOver: string
 }
 
+/**
+ * What the user typed about the payment of a cash dividend: the tax or the received amount (`field`). The other one is
+ * calculated.
+ */
+export interface TypedReceipt {
+  field: 'tax' | 'actual'
+  tax: string
+  actual: string
+}
+
+export const emptyReceipt = (): TypedReceipt => ({ field: 'tax', tax: '', actual: '' })
+
 export const positiveText = (value: number, decimals: number) =>
   value > 0 && Number.isFinite(value) ? figureText(value, decimals) : ''
 

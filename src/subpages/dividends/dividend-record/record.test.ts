@@ -252,6 +252,26 @@ test.each([
   },
 )
 
+test('a new remark keeps the quantity and tax that another device has corrected meanwhile', async () => {
+  await openApp('2026-07-01')
+  const { bank } = await buyHoldings()
+  page = await openPage(recordPage, Record)
+  await settle()
+  await press(bank.name)
+  await settle()
+  await press('编辑')
+  await settle(1000)
+  const stored = async () => (await call(getDividendRecords, { asset_id: bank.id }))[0]!
+  const { record_id, ex_date, cash_div_tax } = await stored()
+  const body = { asset_id: bank.id, ex_date, cash_div_tax, currency: 'CNY', note: null }
+  const corrected = { quantity: 1000, actual_amount: 100 }
+  await call(updateDividendRecord, { record_id: record_id!, body: { ...body, ...corrected } })
+  await page.get('input[placeholder="可选"]').setValue('年报')
+  await press('确认')
+  await settle(1000)
+  expect(await stored()).toMatchObject({ ...corrected, note: '年报' })
+})
+
 test('offers to edit the recorded dividend, not the pending one of the same day', async () => {
   await openApp('2026-07-01')
   const { bank } = await buyHoldings()
