@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mergeEdits, trackEdits } from './mergeEdits'
+import { applyVersions, mergeEdits, trackEdits } from './mergeEdits'
 
 const named = (...ids: string[]) => ids.map((id) => ({ id, name: id }))
 
@@ -139,4 +139,17 @@ test('a new item that was stored without a response can still be renamed or remo
     tags: [{ key: 'k', id: 'x', name: 'newer' }],
   })
   expect(edits().mergeForSaving(stored, { tags: [] })).toEqual({ tags: [] })
+})
+
+test('applies what the user has changed since a form was opened, also if it was sent and changed back', () => {
+  const opened = { size: 1, remark: '' }
+  const sent = { size: 2, remark: '' }
+  const versions = [opened, sent, { size: 1, remark: 'x' }]
+  // Whether the second version was stored or not.
+  for (const size of [1, 2]) expect(applyVersions({ size, remark: '' }, versions)).toEqual(versions[2])
+  // Another device has changed the size, but the user hasn't.
+  expect(applyVersions({ size: 3, remark: '' }, [opened, { ...opened, remark: 'x' }])).toEqual({
+    size: 3,
+    remark: 'x',
+  })
 })

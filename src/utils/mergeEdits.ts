@@ -55,6 +55,19 @@ export function mergeEdits<Form extends object>(
   return Object.fromEntries(mergedFields.filter(([, value]) => value !== undefined)) as Form
 }
 
+/**
+ * Applies all changes by the user to the current record, for a form that doesn't show the changes of other devices.
+ * `versions`: the form as opened, then each version that was sent, as it may be stored although its response was lost.
+ */
+export const applyVersions = <Form extends object>(
+  now: Form,
+  versions: Form[],
+  together?: LinkedFields<Form>,
+): Form =>
+  versions
+    .slice(1)
+    .reduce((merged, version, index) => mergeEdits(merged, versions[index]!, version, together), now)
+
 type Fields = Record<string, unknown>
 /** An id, or an item with an id. New items have none yet; forms identify them by a key. */
 type ListItem = string | { id: string | null; key?: unknown }

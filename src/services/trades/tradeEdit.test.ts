@@ -16,6 +16,7 @@ const edit: TradeEdit = {
   price: '1.5',
   fee: '2',
   note: { trade: '', fee: '', settle: '' },
+  noteItems: null,
 }
 const note = { trade: '480', fee: '12', settle: '492.00' }
 const hongKong = { isHkConnect: true, note }
@@ -91,8 +92,8 @@ test('the form starts with the stored values', () => {
 
 test('compares a sale with the quantity without it', () => {
   const sale = { ...stored, type: 'sell', quantity: 50, asset_info: { quantity: 50 } } as TransactionDetail
-  expect([oversoldBy(sale, '60').excess, oversoldBy(sale, '150').excess]).toEqual([0, 50])
-  expect(oversoldBy({ ...sale, type: 'buy' }, '150').excess).toBe(0)
+  expect([oversoldBy(sale, 60).excess, oversoldBy(sale, 150).excess]).toEqual([0, 50])
+  expect(oversoldBy({ ...sale, type: 'buy' }, 150).excess).toBe(0)
 })
 
 test("reports reinvested units that don't match the total", () => {

@@ -1,12 +1,14 @@
 import type { DividendMode } from '@/api/assets'
 import { round } from '@/api/numbers'
-import type { Transaction, TransactionDetail, TransactionPayload } from '@/api/trades'
+import type { FeeDetail, Transaction, TransactionDetail, TransactionPayload } from '@/api/trades'
+import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
 import { formatAmount } from '@/utils/format'
+import { applyVersions } from '@/utils/mergeEdits'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { receivedProblem } from './dividend'
 import { dayOfTrade, type DatedTrade } from './recordDates'
 import { figureText, noteDifference, type ContractNote, type TypedTrade } from './trade'
-import { tradeAmount, tradeFee, unitPrice } from './tradeMoney'
+import { grossAmountIn, tradeAmount, tradeFee, unitPrice } from './tradeMoney'
 import { getOriginalFee } from './transactionLabels'
 
 /** The form for editing a stored transaction; numbers are texts. */
@@ -26,6 +28,7 @@ export interface TradeEdit {
   price: string
   fee: string
   note: ContractNote
+  noteItems: FeeDetail | null
   remark: string
 }
 
@@ -133,16 +136,57 @@ export function toChange(edit: TradeEdit, rate: number): TradeChange {
     ...(!isCash && !edit.isCustom && { original_price: numberOrZero(edit.price) }),
     ...(type === 'dividend' && { sub_type: edit.dividendType }),
     ...(edit.isHkConnect && { settlement_currency: 'CNY' as const }),
+    ...(isHkTrade(edit) && { fee_detail: edit.noteItems }),
   }
 }
+
+/** The stored values of the fields that the form can change. */
+function storedChange(entry: TransactionDetail): TradeChange {
+  const common = { date: `${dayOfTrade(entry)}T00:00:00`, remark: entry.remark ?? '' }
+  if (entry.type === 'adjustment') return common
+  return {
+    ...common,
+    original_amount: entry.original_amount ?? undefined,
+    original_fee: entry.original_fee ?? undefined,
+    gross_amount: grossAmountIn(entry, getAssetDisplayCurrency(entry)) || undefined,
+    quantity: entry.quantity ?? undefined,
+    original_price: entry.original_price ?? undefined,
+    ...(entry.type === 'dividend' && { sub_type: entry.sub_type as DividendMode }),
+    settlement_currency: entry.is_hk_connect ? 'CNY' : undefined,
+    fee_detail: entry.fee_detail ?? undefined,
+  }
+}
+
+/** Each depends on the others. */
+const figures: (keyof TradeChange)[] = [
+  'original_amount',
+  'original_fee',
+  'gross_amount',
+  'quantity',
+  'original_price',
+  'sub_type',
+  'settlement_currency',
+  'fee_detail',
+]
+
+/**
+ * Applies the user's changes to the current transaction, which another device may have changed. `versions`: see
+ * `applyVersions`.
+ */
+export const changeOf = (latest: TransactionDetail, versions: TradeEdit[], rate: number): TradeChange =>
+  applyVersions(
+    storedChange(latest),
+    versions.map((version) => toChange(version, rate)),
+    [figures],
+  )
 
 /**
  * `held`: the holding's quantity without this sale. `excess`: by how much the new quantity exceeds it, at least 0.
  */
-export function oversoldBy(entry: TransactionDetail, quantity: string): { held: number; excess: number } {
+export function oversoldBy(entry: TransactionDetail, quantity: number): { held: number; excess: number } {
   const held = round((Number(entry.asset_info.quantity) || 0) + (Number(entry.quantity) || 0), 4)
   const isSale = entry.type === 'sell' && !entry.asset_info.is_custom
-  return { held, excess: isSale && held > 0 ? Math.max(0, round(numberOrZero(quantity) - held, 4)) : 0 }
+  return { held, excess: isSale && held > 0 ? Math.max(0, round(quantity - held, 4)) : 0 }
 }
 
 /**

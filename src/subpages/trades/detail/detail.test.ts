@@ -100,6 +100,22 @@ test('saves the typed amounts in CNY although another device has changed the exc
   expect(await call(getTransaction, { id })).toMatchObject({ amount: 500, fee: 20 })
 })
 
+test('a new remark keeps the figures and the date that another device has corrected meanwhile', async () => {
+  const asset = await createHolding('980101')
+  const trade = { price: 1.5, quantity: 100, fee: 1, originalAmount: 151 }
+  const { id } = await call(createTransaction, {
+    body: buildTransactionPayload({ asset, type: 'buy', date: '2026-03-02', ...trade }),
+  })
+  await edit(id)
+  const corrected = { quantity: 200, original_amount: 302, original_fee: 2 }
+  await call(updateTransaction, { id, body: { ...corrected, date: '2026-03-03T00:00:00' } })
+  await page!.get('input[placeholder="添加备注..."]').setValue('加仓')
+  await press('保存')
+  await settle()
+  const stored = { ...corrected, original_price: 1.5, date: '2026-03-03T00:00:00', remark: '加仓' }
+  expect(await call(getTransaction, { id })).toMatchObject(stored)
+})
+
 test.each<[string, boolean, string[]]>([
   ['on', true, ['90.00', '¥90.00', '¥81.00']],
   ['off', false, ['111.11', '¥100.00', '¥90.00']],

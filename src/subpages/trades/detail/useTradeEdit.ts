@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import type { DividendMode } from '@/api/assets'
 import { readCorrection, writeCorrection } from '@/api/corrections'
-import { getTransaction, type TransactionDetail, type TransactionType } from '@/api/trades'
+import type { TransactionDetail, TransactionType } from '@/api/trades'
 import { useDividendTaxCalc } from '@/components/trades/useDividendTaxCalc'
 import { useTrade } from '@/components/trades/useTrade'
 import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
@@ -9,7 +9,6 @@ import { positiveText } from '@/services/trades/dividend'
 import { figureText } from '@/services/trades/trade'
 import { reinvestMismatch, storedTrade, type TradeEdit } from '@/services/trades/tradeEdit'
 import { grossAmountIn } from '@/services/trades/tradeMoney'
-import { call } from '@/utils/call'
 import { numberOrZero } from '@/utils/numberInput'
 
 /** The form that corrects a stored transaction. */
@@ -69,6 +68,7 @@ export function useTradeEdit(entry: TransactionDetail) {
         fee: trade.note.fee.value,
         settle: trade.note.settle.value,
       },
+      noteItems: trade.noteItems.value,
       remark: corrected === undefined ? remark.value : writeCorrection(corrected, remark.value),
     }
   })
@@ -86,11 +86,9 @@ export function useTradeEdit(entry: TransactionDetail) {
     mismatch: computed(() =>
       mode.value === 'reinvest' && scale.value ? reinvestMismatch(form.value, scale.value) : '',
     ),
-    /** Returns the stored exchange rate, or else looks it up. */
-    async findRate(): Promise<number | null> {
+    /** Returns the exchange rate of the current transaction, or else looks it up. */
+    async findRate({ exchange_rate }: TransactionDetail): Promise<number | null> {
       if (!isHkConnect) return 1
-      // The rate may have changed since the form was opened: by another device, or by a save without a response.
-      const { exchange_rate } = await call(getTransaction, { id: entry.id })
       if (exchange_rate) return exchange_rate
       if (!rate.value) await trade.exchange.reload()
       return rate.value
