@@ -34,6 +34,13 @@ test.each<[string, object, object, object, object]>([
     { ids: ['b', 'a'] },
   ],
   [
+    'keeps the order of another device if the user only adds or renames items',
+    { tags: named('b', 'd', 'a') },
+    { tags: named('a', 'b') },
+    { tags: [{ id: 'a', name: 'A' }, ...named('b', 'c')] },
+    { tags: [...named('b', 'd'), { id: 'a', name: 'A' }, ...named('c')] },
+  ],
+  [
     'finds an item by its id if another device renamed it',
     { people: [{ id: 'a', name: 'Ann' }] },
     { people: named('a') },

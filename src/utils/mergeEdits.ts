@@ -95,7 +95,18 @@ function merge(now: unknown, before: unknown, edited: unknown): unknown {
     if (!latest) return []
     return [typeof one === 'string' ? one : mergeEdits(latest as typeof one, former as typeof one, one)]
   })
-  return [...merged, ...since.filter((one) => !findSame(merged, one))]
+  const items = [...merged, ...since.filter((one) => !findSame(merged, one))]
+  // Keep the order of another device unless the user has rearranged the list, too.
+  if (isRearranged(before, edited) || !isRearranged(before, now)) return items
+  const stored = now.flatMap((one) => findSame(items, one) ?? [])
+  return [...stored, ...items.filter((one) => !findSame(now, one))]
+}
+
+/** Whether items that are in both lists have changed their order. */
+function isRearranged(before: ListItem[], after: ListItem[]): boolean {
+  const remaining = before.filter((one) => findSame(after, one))
+  const arranged = after.filter((one) => findSame(before, one))
+  return remaining.some((one, index) => findSame(arranged, one) !== arranged[index])
 }
 
 /** An earlier attempt without a response may have stored a new item: don't add it twice. */
