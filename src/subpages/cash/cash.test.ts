@@ -1,7 +1,13 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createAsset } from '@/api/assets'
-import { createCashEntry, getCashAccounts, getCashSettings, updateCashSettings } from '@/api/cash'
+import {
+  createCashEntry,
+  getCashAccounts,
+  getCashSettings,
+  updateCashInterest,
+  updateCashSettings,
+} from '@/api/cash'
 import { createPortfolio } from '@/api/portfolios'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
@@ -153,4 +159,24 @@ test("after a lost response, saves an exception that is removed again, and keeps
   await press('保存')
   await settle()
   expect(await stored()).toEqual([other])
+})
+
+test('keeps the interest basis that another device sets while the rate is changed', async () => {
+  const setInterest = (interest_days_basis: number) => {
+    const body = { interest_enabled: true, annual_rate: 0.01, interest_days_basis }
+    return call(updateCashInterest, { currency: 'CNY', body })
+  }
+  await setInterest(360)
+  page = await openPage('subpages/cash/settings', Settings)
+  await settle()
+  await press('360天')
+  await settle()
+  const rate = document.querySelector<HTMLInputElement>('[role=dialog] input')!
+  rate.value = '2'
+  rate.dispatchEvent(new Event('input'))
+  await setInterest(365)
+  await press('保存')
+  await settle(1000)
+  const [account] = await call(getCashAccounts, {})
+  expect(account).toMatchObject({ annual_rate: 0.02, interest_days_basis: 365 })
 })

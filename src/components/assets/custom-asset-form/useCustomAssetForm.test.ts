@@ -126,3 +126,25 @@ test('after a lost response, a field that the user changes back is saved with it
   expect(await editor.save()).toBe(true)
   expect(stored).toMatchObject({ name: '甲', description: '新' })
 })
+
+test('keeps the renewal that another device enters while the interest basis is changed', async () => {
+  const deposit = {
+    name: '存单',
+    custom_asset_form: 'deposit',
+    interest_enabled: true,
+    interest_days_basis: 360,
+  }
+  const term = { annual_rate: 0.02, custom_start_date: '2026-01-05', custom_maturity_date: '2027-01-05' }
+  const renewal = { annual_rate: 0.015, custom_maturity_date: '2028-01-05' }
+  let stored = { id: '1', portfolio_id: 'p', ...deposit, ...term }
+  setTransport(async (request) => {
+    if (request.method === 'PUT') stored = { ...stored, ...(await request.json()) }
+    return Response.json(stored)
+  })
+  editor.open(stored as Asset)
+  editor.form.value.interest_days_basis = 365
+  stored = { ...stored, ...renewal }
+  expect(await editor.save()).toBe(true)
+  expect(stored).toMatchObject({ interest_days_basis: 365, custom_maturity_date: '2028-01-05' })
+  expect(Number(stored.annual_rate)).toBe(0.015)
+})

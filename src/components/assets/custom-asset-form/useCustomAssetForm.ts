@@ -25,7 +25,7 @@ import { showSuccess } from '@/utils/toast'
 const together: LinkedFields<CustomAssetForm> = [
   ['holding_pnl', 'holding_is_loss'],
   ['cumulative_pnl', 'cumulative_is_loss'],
-  ['interest_enabled', 'annual_rate_display', 'interest_days_basis', 'start_date', 'maturity_date'],
+  ['interest_enabled', 'annual_rate_display'],
 ]
 
 /** The form for a custom asset, whose value the user maintains: its state, and how it is saved. */
