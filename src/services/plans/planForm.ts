@@ -32,7 +32,7 @@ export interface PlanForm {
 export const planChoices: LinkedFields<PlanForm> = [
   ['mode', 'amount', 'quantity'],
   ['feeMode', 'fee'],
-  ['frequency', 'dayType', 'weekday', 'monthDay', 'startDate', 'skipsHolidays'],
+  ['frequency', 'dayType', 'weekday', 'monthDay'],
 ]
 
 export const emptyPlanForm = (startDate: string): PlanForm => ({

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import type { RecurringPlan, RecurringRecord } from '@/api/plans'
 import { formatPlanSchedule } from '@/api/planSchedule'
-import { emptyPlanForm, planFormOf, planPayload, planProblem, type PlanForm } from './planForm'
+import { mergeEdits } from '@/utils/mergeEdits'
+import { emptyPlanForm, planChoices, planFormOf, planPayload, planProblem, type PlanForm } from './planForm'
 import {
   formatRecordAmount,
   groupByDay,
@@ -156,6 +157,12 @@ it('sends a plan as it was typed, and one of Hong Kong Connect in its own curren
     [{ startDate: '' }, '请选择开始日期'],
   ]
   for (const [more, text] of problems) expect(planProblem(form(more), {})?.text).toBe(text)
+})
+
+it('keeps the start date that another device sets while the day of the plan is changed', () => {
+  const before = emptyPlanForm('2026-03-02')
+  const merged = mergeEdits(emptyPlanForm('2026-05-01'), before, { ...before, monthDay: 20 }, planChoices)
+  expect(merged).toEqual({ ...emptyPlanForm('2026-05-01'), monthDay: 20 })
 })
 
 it('fills in the fee of a repeated execution from the plan, and explains refusals', () => {
