@@ -2,6 +2,7 @@ import type { PendingTransaction, PendingTransactionChange, TransactionPayload }
 import { unitsText } from '@/services/assets/holdingUnits'
 import { getCurrencySymbol } from '@/utils/currency'
 import { isGiven } from '@/utils/figures'
+import { applyVersions } from '@/utils/mergeEdits'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { sourceIds, type MoneySource } from './moneySource'
 import { weekdayOf } from './recordDates'
@@ -129,6 +130,24 @@ export function toPendingChange(
     remark: form.remark,
     ...(source && { linked_asset_id, cash_account_id }),
   }
+}
+
+/**
+ * Applies the user's changes to the current order, which another device may have changed. `versions`: see
+ * `applyVersions`.
+ */
+export function updatedOrder(
+  { nav_price, quantity, amount, fee, remark = '' }: PendingTransaction,
+  versions: PendingTransactionChange[],
+): PendingTransactionChange {
+  const text = (figure: unknown) => (isGiven(figure) ? String(figure) : undefined)
+  const figures = {
+    price: text(nav_price),
+    quantity: text(quantity),
+    amount: text(amount),
+    fee: text(fee),
+  }
+  return applyVersions({ ...figures, remark }, versions, [['price', 'quantity', 'amount', 'fee']])
 }
 
 /** The transaction that the order becomes, for the preview. */

@@ -5,7 +5,12 @@ import { createAsset } from '@/api/assets'
 import { searchInstruments } from '@/api/catalogue'
 import { createPortfolio } from '@/api/portfolios'
 import { createSimpleTransactions, updateSimpleTransaction } from '@/api/simpleTransactions'
-import { getTransactions } from '@/api/trades'
+import {
+  createPendingTransaction,
+  getPendingTransaction,
+  getTransactions,
+  updatePendingTransaction,
+} from '@/api/trades'
 import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
@@ -136,6 +141,21 @@ test('opens an order that the cached list lacks, and removes one that no longer 
   await settle()
   expect(openLayers.toast?.title).toBe('这笔待补全交易已不存在')
   expect(page.text()).not.toContain('等净值')
+})
+
+test('a new remark for an order keeps the amount that another device has changed meanwhile', async () => {
+  const { id: asset_id, portfolio_id } = await createHolding()
+  const order = { asset_id, portfolio_id, direction: 'buy', nav_date: '2026-03-04', amount: '500' } as const
+  const { id } = await call(createPendingTransaction, { body: order })
+  page = await openPage(`subpages/transaction/list/list?assetId=${asset_id}&openTransactionId=${id}`, List)
+  await settle()
+  await press('编辑')
+  await settle()
+  await call(updatePendingTransaction, { id, body: { amount: '800', remark: '' } })
+  await page.get('input[placeholder="添加备注..."]').setValue('工资')
+  await press('保存')
+  await settle()
+  expect(await call(getPendingTransaction, { id })).toMatchObject({ amount: 800, remark: '工资' })
 })
 
 test('a new remark for a past entry keeps the amount that another device has changed meanwhile', async () => {
