@@ -152,7 +152,7 @@ export interface Survey {
   id: string
   title: string
   description?: string
-  questions: SurveyQuestion[]
+  questions?: SurveyQuestion[]
   show_feedback_link?: boolean
 }
 

@@ -12,8 +12,8 @@ const supportedTypes = ['single_choice', 'multi_choice', 'text']
 const bySortOrder = (one: { sort_order?: number }, other: { sort_order?: number }) =>
   (one.sort_order ?? 0) - (other.sort_order ?? 0)
 
-export const questionsOf = (survey: Survey): SurveyQuestion[] =>
-  survey.questions
+export const questionsOf = ({ questions = [] }: Survey): SurveyQuestion[] =>
+  questions
     .toSorted(bySortOrder)
     .map((question) => ({ ...question, options: question.options?.toSorted(bySortOrder) }))
 

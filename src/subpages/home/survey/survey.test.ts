@@ -9,7 +9,8 @@ import SurveyPage from './survey.vue'
 beforeEach(() => openApp('2026-12-23'))
 afterEach(closeApp)
 
-const survey = { id: 'a', title: '使用体验', questions: [] }
+// The service may omit empty lists, such as `questions`.
+const survey = { id: 'a', title: '使用体验' }
 
 test.each([
   { before: null, now: survey, text: '使用体验' },
