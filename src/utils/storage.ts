@@ -68,7 +68,6 @@ export interface StorageTable {
   index_cost_sort_mode: string
   home_trend_time_range: string
   profit_trend_metric: ProfitMetric
-  industry_standard: IndustryStandard
   home_trend_chart_line_config: object
   home_ring_chart_label_config: object
   analytics_session_id: string
@@ -86,6 +85,7 @@ export interface StorageTable {
   app_pnl_color_scheme: string
   /** The chart category that was shown last. */
   charts_category: string
+  industry_standard: IndustryStandard
   home_tools_config: object
   /** Changes to home's settings that the backend hasn't saved yet. */
   home_settings_unsent: Record<string, unknown>

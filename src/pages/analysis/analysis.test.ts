@@ -333,3 +333,28 @@ test.each([
     expect(currentLocation().path).toBe('subpages/analysis/dividend-record/record')
   },
 )
+
+test('classifies industries as this user chose last, not as another one did', async () => {
+  storage.set('analysis_active_tab', 'industry')
+  const user = useUserStore()
+  const first = { access_token: user.token, user: user.userInfo! }
+  const requests: string[] = []
+  const openAs = async ({ access_token: token, user: profile }: typeof first) => {
+    page?.unmount()
+    user.logout()
+    user.setAuth(token, profile)
+    requests.length = 0
+    await open()
+    return requests.find((url) => url.includes('/analysis/configuration/'))?.split('?')[1]
+  }
+  const second = await backend.signIn()
+  setTransport((request) => {
+    requests.push(request.url)
+    return backend.respond(request)
+  })
+  await openAs(first)
+  await press('GICS一级')
+  await settle()
+  expect(await openAs(second)).toBe('industry_standard=sw')
+  expect(await openAs(first)).toBe('industry_standard=gics')
+})
