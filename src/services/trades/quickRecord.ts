@@ -5,15 +5,19 @@ import type { AssetGroup } from '@/services/assets/assetGroups'
 
 const normalize = (text: string | null | undefined) => (text ?? '').trim().toLowerCase()
 
-/** Searches by name or code, but not by alias. */
-export function searchGroups(groups: AssetGroup<SimpleAsset>[], keyword: string): AssetGroup<SimpleAsset>[] {
+/** Searches by name or code, but by alias only if `textsOf` returns it. */
+export function searchGroups(
+  groups: AssetGroup<SimpleAsset>[],
+  keyword: string,
+  textsOf = ({ name, code }: SimpleAsset) => [name, code],
+): AssetGroup<SimpleAsset>[] {
   const searchText = normalize(keyword)
   if (!searchText) return groups
   return groups
     .map((group) => ({
       ...group,
-      assets: group.assets.filter(
-        ({ name, code }) => normalize(name).includes(searchText) || normalize(code).includes(searchText),
+      assets: group.assets.filter((asset) =>
+        textsOf(asset).some((text) => normalize(text).includes(searchText)),
       ),
     }))
     .filter((group) => group.assets.length > 0)

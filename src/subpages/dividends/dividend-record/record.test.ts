@@ -1,6 +1,6 @@
 import type { VueWrapper } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
-import { createAsset, getAsset, setDividendPreference, type Asset } from '@/api/assets'
+import { createAsset, getAsset, setDividendPreference, updateAsset, type Asset } from '@/api/assets'
 import { getCashAccounts, updateCashSettings } from '@/api/cash'
 import { shiftDays } from '@/api/days'
 import {
@@ -294,6 +294,19 @@ test('offers to edit the recorded dividend, not the pending one of the same day'
     await settle(1000)
   }
   expect(document.querySelector('[role=dialog]')!.textContent).toContain('编辑补录')
+})
+
+test('finds a holding by its alias, name or code', async () => {
+  await openApp('2026-07-01')
+  const { bank } = await buyHoldings()
+  await call(updateAsset, { id: bank.id, body: { alias: '工资卡' } })
+  page = await openPage(recordPage, Record)
+  await settle()
+  for (const keyword of ['工资', bank.name, bank.code!]) {
+    await page.get('input[type=search]').setValue(keyword)
+    const found = page.findAll('.asset-choices .asset').map((row) => row.text())
+    expect(found, keyword).toEqual([expect.stringContaining('工资卡')])
+  }
 })
 
 test('keeps a portfolio collapsed while the user looks at the dividends of an asset', async () => {
