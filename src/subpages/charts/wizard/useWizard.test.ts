@@ -4,7 +4,7 @@ import { getTagTypes } from '@/api/tags'
 import { call } from '@/utils/call'
 import { expectConsole } from '../../../../tests/expectConsole'
 import { onPage } from '../../../../tests/onPage'
-import { openPage, press } from '../../../../tests/openPage'
+import { currentLocation, openPage, press } from '../../../../tests/openPage'
 import {
   closeApp,
   loseResponse,
@@ -56,5 +56,19 @@ test("doesn't say that there are no tags while they can't be loaded", async () =
   await press('重新加载')
   await settle()
   expect(page.text()).toContain('用途')
+  page.unmount()
+})
+
+test('explains that a level needs another tag type, and leads to where it can be created', async () => {
+  const page = await openPage('subpages/analysis/wizard/wizard', Wizard)
+  // Chooses the only type for level 2, so none is left for level 1.
+  for (const button of ['下一步', '旭日图', '下一步', '看组合分布', '请选择', '用途']) {
+    await press(button)
+    await settle(1000)
+  }
+  expect(page.text()).toContain('层级 1没有其他可用的标签类型')
+  await press('去创建')
+  await settle()
+  expect(currentLocation().path).toBe('subpages/portfolio/tag-manager/tag-manager')
   page.unmount()
 })
