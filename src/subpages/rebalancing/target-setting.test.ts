@@ -21,6 +21,8 @@ async function openTargets(targets: Record<string, number>) {
   await settle(1000)
   return {
     type: (name: string, target: string) => page.get(`[aria-label="${name}目标"]`).setValue(target),
+    /** The top-level categories on screen. */
+    categories: () => page.findAll('.group > .target-node > .row b').map((name) => name.text()),
     setElsewhere: (others: Record<string, number>) =>
       request({ url: savePlanTargets.path.replace(':id', id), method: 'PUT', data: { targets: others } }),
     async save() {
@@ -51,6 +53,18 @@ test('keeps the field of a category without assets while its target is cleared',
   await form.type('股票类', '')
   await form.type('股票类', '40')
   expect(await form.save()).toEqual({ 股票类: 40, 债券类: 20 })
+  form.close()
+})
+
+test('lists a category without assets while it counts, also if others are hidden again', async () => {
+  const form = await openTargets({ 股票类: 50 })
+  await press('显示无资产分类')
+  await form.type('债券类', '20')
+  await press('显示无资产分类')
+  expect(form.categories()).toEqual(['股票类', '债券类'])
+  await form.type('债券类', '')
+  await form.type('债券类', '30')
+  expect(await form.save()).toEqual({ 股票类: 50, 债券类: 30 })
   form.close()
 })
 
