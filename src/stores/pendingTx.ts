@@ -1,7 +1,8 @@
 import { defineStore } from 'pinia'
-import { computed } from 'vue'
+import { computed, watch } from 'vue'
 import { newestFirst } from '@/api/days'
 import { getPendingTransactions, type PendingTransaction } from '@/api/trades'
+import { findPage } from '@/platform/pageLifecycle'
 import { call, type CallOptions } from '@/utils/call'
 import { devicePersister } from '@/utils/devicePersister'
 import {
@@ -46,15 +47,29 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
   const hasSnapshot = computed(() => entry.value.data.value !== undefined)
 
   /** Shows the device's copy until the backend has responded. */
-  function hydrate(): void {
+  function restore(): void {
     const { value: before } = entry
     restoreQueryEntry(before)
     if (user.ledgerOwner) before.data.value ??= copy.read({}, path)
   }
 
+  /**
+   * For the setup of components that show the trades. While their page is visible, refetches after each write that may
+   * have changed the trades, also on another device.
+   */
+  function hydrate(): void {
+    restore()
+    const page = findPage()
+    if (!page) return
+    watch(
+      () => entry.value.invalidations.value,
+      () => void (page.visible.value && refresh({ quiet: true })),
+    )
+  }
+
   /** `quiet` hides errors, for refreshes that the user didn't request. */
   async function refresh({ quiet = false } = {}): Promise<RefreshResult> {
-    hydrate()
+    restore()
     if (!user.isLoggedIn) return unchanged
     const { value: current } = entry
     const display: CallOptions = quiet ? { errorDisplay: 'silent' } : {}
@@ -76,7 +91,7 @@ export const usePendingTxStore = defineStore('pendingTx', () => {
   }
 
   function change(edit: (entries: PendingTransaction[]) => PendingTransaction[]): void {
-    hydrate()
+    restore()
     updateQueryData(entry.value, edit)
     if (hasSnapshot.value) copy.keep({}, items.value, path)
   }
