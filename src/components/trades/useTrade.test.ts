@@ -165,6 +165,20 @@ test('switching the typed figure keeps the transaction, and a typed fee replaces
   expect(trade.fee.value).toBe('0')
 })
 
+test('switching to the amount and back keeps the typed quantity, unless something has changed', async () => {
+  const trade = await open()
+  trade.price.value = '1.6985'
+  trade.quantity.value = '1234.56'
+  trade.toggleEntryMode()
+  expect(texts(trade)).toEqual(['1.6985', '1234.5599', '2096.90', '0'])
+  trade.toggleEntryMode()
+  expect(texts(trade)).toEqual(['1.6985', '1234.56', '2096.90', '0'])
+  trade.toggleEntryMode()
+  trade.price.value = '1.7'
+  trade.toggleEntryMode()
+  expect(texts(trade)).toEqual(['1.7', '1233.4706', '2096.90', '0'])
+})
+
 test('looks up a new asset in the catalogue, and no price for an order', async () => {
   asset.value = { code: 'LKSP', type: 'stock', market: '美股', original_currency: 'USD' }
   const trade = await open()

@@ -132,12 +132,20 @@ export function useTrade(options: {
       },
     })
 
+  /** The typed figure that `changeDirection` has replaced with the calculated one. */
+  let replaced: Pick<TypedTrade, 'leading' | 'size'> | undefined
   /** Changes the type or entry mode. The figure that the form then asks for first keeps its shown value. */
   function changeDirection(change: () => void) {
     const before = { ...figures.value }
+    const { leading: formerly, size } = typed
     change()
     const leading = defaultLeading(type.value)
-    if (before[leading]) Object.assign(typed, { leading, size: before[leading] })
+    if (leading === formerly || !before[leading]) return
+    // The calculated figure is rounded. If it is unchanged, restore the typed one instead of calculating it from that.
+    const isUnchanged =
+      replaced?.leading === leading && sizeOf(replaced, { ...basis.value, fee: fee.value })[formerly] === size
+    Object.assign(typed, { leading, size: isUnchanged ? replaced!.size : before[leading] })
+    replaced = { leading: formerly, size }
   }
 
   function changeType(next: TransactionType) {
@@ -215,6 +223,7 @@ export function useTrade(options: {
     /** Clears the fields for the next transaction, or fills them with `initial`. */
     begin(kind: TransactionType = type.value, initial: Partial<TypedTrade> = {}) {
       type.value = kind
+      replaced = undefined
       const empty = { date: undefined, price: undefined, fee: undefined, kept: undefined }
       Object.assign(typed, empty, nothingTyped(), initial)
     },
