@@ -212,6 +212,16 @@ test.each(['by hand', 'by themselves'])(
   },
 )
 
+/** Opens the page and taps each button. */
+async function open(...buttons: string[]) {
+  page = await openPage(recordPage, Record)
+  await settle()
+  for (const button of buttons) {
+    await press(button)
+    await settle(1000)
+  }
+}
+
 test('hides the stored amounts in the form if the user hides amounts', async () => {
   await openApp('2026-07-01')
   const { bank } = await buyHoldings()
@@ -220,12 +230,7 @@ test('hides the stored amounts in the form if the user hides amounts', async () 
   const body = { asset_id: bank.id, ex_date, cash_div_tax, quantity: quantity!, currency, note: null }
   await call(updateDividendRecord, { record_id: record_id!, body: { ...body, actual_amount: 123.45 } })
   useUserStore().toggleHideAssets()
-  page = await openPage(recordPage, Record)
-  await settle()
-  await press(bank.name)
-  await settle()
-  await press('编辑')
-  await settle(1000)
+  await open(bank.name, '编辑')
   const form = document.querySelector('[role=dialog]')!
   const fields = [...form.querySelectorAll('input')].map(({ value }) => value)
   expect(fields).toEqual([String(cash_div_tax), '****', '', '****'])
@@ -242,12 +247,7 @@ test.each([
     await openApp('2026-07-01')
     network.omitsEmptyValues = omits
     const { connect } = await buyHoldings()
-    page = await openPage(recordPage, Record)
-    await settle()
-    for (const button of [connect.name, '编辑', '人民币', '同步生成交易', '红利再投', '现金分红']) {
-      await press(button)
-      await settle(1000)
-    }
+    await open(connect.name, '编辑', '人民币', '同步生成交易', '红利再投', '现金分红')
     expect(document.querySelector('[aria-label=实际到账]')!.textContent).toContain('¥')
   },
 )
@@ -255,18 +255,13 @@ test.each([
 test('a new remark keeps the quantity and tax that another device has corrected meanwhile', async () => {
   await openApp('2026-07-01')
   const { bank } = await buyHoldings()
-  page = await openPage(recordPage, Record)
-  await settle()
-  await press(bank.name)
-  await settle()
-  await press('编辑')
-  await settle(1000)
+  await open(bank.name, '编辑')
   const stored = async () => (await call(getDividendRecords, { asset_id: bank.id }))[0]!
   const { record_id, ex_date, cash_div_tax } = await stored()
   const body = { asset_id: bank.id, ex_date, cash_div_tax, currency: 'CNY', note: null }
   const corrected = { quantity: 1000, actual_amount: 100 }
   await call(updateDividendRecord, { record_id: record_id!, body: { ...body, ...corrected } })
-  await page.get('input[placeholder="可选"]').setValue('年报')
+  await page!.get('input[placeholder="可选"]').setValue('年报')
   await press('确认')
   await settle(1000)
   expect(await stored()).toMatchObject({ ...corrected, note: '年报' })
@@ -282,13 +277,8 @@ test('offers to edit the recorded dividend, not the pending one of the same day'
     const { ex_date, cash_div_tax } = recorded
     return Response.json([{ ex_date, cash_div_tax, status: 'pending', has_transaction: false }, recorded])
   })
-  page = await openPage(recordPage, Record)
-  await settle()
-  await press(bank.name)
-  await settle()
-  await press('录入')
-  await settle(1000)
-  await page.get('input[placeholder="持有份额"]').setValue('100')
+  await open(bank.name, '录入')
+  await page!.get('input[placeholder="持有份额"]').setValue('100')
   for (const button of ['确认', '去编辑']) {
     await press(button)
     await settle(1000)
@@ -335,13 +325,8 @@ test('adds a dividend that resembles another one only if the user confirms it', 
     const duplicate_detail = { existing_date: ex_date, existing_cash_div_tax: null }
     return Response.json({ ...((await response.json()) as object), duplicate_detail })
   })
-  page = await openPage(recordPage, Record)
-  await settle()
-  for (const button of [bank.name, '录入']) {
-    await press(button)
-    await settle(1000)
-  }
-  await page.get('input[placeholder="持有份额"]').setValue('100')
+  await open(bank.name, '录入')
+  await page!.get('input[placeholder="持有份额"]').setValue('100')
   await press('确认')
   await settle(1000)
   expect(document.body.textContent).toContain(`${ex_date} 已有一笔每份分红  的记录，是否确认仍要补录？`)
@@ -366,11 +351,6 @@ test.each([
     const [recorded] = (await response.json()) as [DividendRecord]
     return Response.json([{ ...recorded, exchange_rate: stored === 'official' ? rate : 0.5 }])
   })
-  page = await openPage(recordPage, Record)
-  await settle()
-  for (const button of [connect.name, '编辑']) {
-    await press(button)
-    await settle(1000)
-  }
+  await open(connect.name, '编辑')
   expect(document.querySelector('[role=dialog]')!.textContent).toContain(text)
 })
