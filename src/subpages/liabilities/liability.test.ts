@@ -128,6 +128,16 @@ test("shows transactions in the debt's currency if the service omits theirs", as
   })
   await openDebt('USD')
   expect(page.text()).toContain('剩余 $1,000.00')
+  await press('修正')
+  type('新剩余应还', '900')
+  await press('确认修正')
+  await settle(2000)
+  await press('修正 -$100.00')
+  await press('编辑')
+  network.fault = (_, method) => (method === 'PATCH' ? 'refused' : undefined)
+  await press('确认编辑')
+  await settle(2000)
+  expect(document.querySelector('[role=group][aria-label=调减金额]')?.textContent).toContain('$')
 })
 
 test('offers a new repayment plan after the last one was cancelled', async () => {

@@ -9,6 +9,7 @@ import { createPortfolio } from '@/api/portfolios'
 import { createTransaction, getTransaction, getTransactions, updateTransaction } from '@/api/trades'
 import DatePicker from '@/components/controls/date-picker/date-picker.vue'
 import { openLayers } from '@/platform/dialogs'
+import { setTransport } from '@/platform/http'
 import { buildTransactionPayload } from '@/services/trades/transactionPayload'
 import { useUserStore } from '@/stores/user'
 import { call } from '@/utils/call'
@@ -146,6 +147,31 @@ test.each<[string, boolean, string[]]>([
   })
   expect((await call(getDividendAnalysis)).total_earned).toBe(before[1].total_earned)
   for (const text of shown.slice(1)) expect(page!.text()).toContain(text)
+})
+
+test('a dividend stays what it was if the service marks only its holding as Hong Kong Connect', async () => {
+  const asset = await createHolding('09826', { is_hk_connect: true, first_tx_amount: 480 })
+  const paid = { date: '2026-03-02', dividendType: 'cash', exchangeRate: 0.9, hkConnect: true } as const
+  const { id } = await call(createTransaction, {
+    body: buildTransactionPayload({
+      asset: { ...asset, exchange_rate: 0.9 },
+      type: 'dividend',
+      ...paid,
+      originalAmount: 100,
+      dividendActualAmount: 90,
+    }),
+  })
+  const { gross_amount, amount } = await call(getTransaction, { id })
+  setTransport(async (request) => {
+    const response = await backend.respond(request)
+    if (!request.url.endsWith('/detail')) return response
+    return Response.json({ ...((await response.json()) as object), is_hk_connect: undefined })
+  })
+  await edit(id)
+  await page!.get('input[placeholder="添加备注..."]').setValue('年报')
+  await press('保存')
+  await settle()
+  expect(await call(getTransaction, { id })).toMatchObject({ gross_amount, amount, remark: '年报' })
 })
 
 test('warns about a corrected sale only if it exceeds the quantity without it', async () => {
