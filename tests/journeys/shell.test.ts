@@ -44,6 +44,29 @@ test('pages below the top keep their input and scroll position', async () => {
   await expect.poll(() => scroller.evaluate((element) => element.scrollTop)).toBe(30)
 })
 
+test('a page also scrolls if the finger is on a list with a scroll area of its own', async () => {
+  journey = await startJourney({ height: 600 })
+  await journey.signIn()
+  const settingsOfHome = 'subpages/home/home-settings/home-settings'
+  const analysis = 'pages/analysis/index'
+
+  async function scrollAcross(path: string, list: string) {
+    const scroller = page(path).locator('.page-scroller')
+    const scrolled = () => scroller.evaluate((element) => element.scrollTop)
+    const area = scroller.locator(list).first()
+    await area.hover()
+    await area.evaluate((element) => element.scrollTo({ top: element.scrollHeight }))
+    const before = await scrolled()
+    await journey.page.mouse.wheel(0, 100)
+    await expect.poll(scrolled).toBeGreaterThan(before)
+  }
+  await journey.open(settingsOfHome)
+  await scrollAcross(settingsOfHome, '.drag-sort-list')
+  await journey.open(analysis)
+  await page(analysis).getByRole('tab', { name: '自定义' }).click()
+  await scrollAcross(analysis, '.chart-card .table')
+})
+
 test('a focused field stays above the keyboard, and above the button that moves with it', async () => {
   journey = await startJourney()
   await journey.signIn()
