@@ -1,4 +1,5 @@
 import type { DividendMode } from '@/api/assets'
+import { round } from '@/api/numbers'
 import { numberOrZero } from '@/utils/numberInput'
 import { figureText } from './trade'
 
@@ -35,7 +36,8 @@ export function receivedProblem(total: number, received: string, typedTax: strin
   const arrived = numberOrZero(received)
   if (numberOrZero(typedTax) > 0 && arrived <= 0) return '红利税须小于分红总额'
   if (received.trim() && arrived <= 0) return '实际到账须大于 0'
-  return arrived > total ? '实际到账不能大于分红总额' : undefined
+  // A calculated received amount is rounded to two decimals.
+  return arrived > round(total, 2) ? '实际到账不能大于分红总额' : undefined
 }
 
 /**

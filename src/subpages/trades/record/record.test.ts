@@ -330,6 +330,14 @@ test('a dividend from another page only needs to be confirmed', async () => {
   expect(sheet()).toMatch(/类型分红 日期2026-03-03 金额¥100\.00/)
 })
 
+test('accepts a calculated dividend with more than two decimals', async () => {
+  await open('&type=dividend')
+  await type('分红总额', '120.506')
+  await press('预览')
+  await settle()
+  expect([openLayers.toast?.title, sheet()]).toEqual([undefined, expect.stringContaining('金额¥120.51')])
+})
+
 test('a reinvested dividend keeps its total when it is changed to cash', async () => {
   await open('&type=dividend')
   await press('红利再投')
