@@ -201,8 +201,29 @@ test.each([
       { trade_date: '2026-12-08', direction: 'buy', quantity: 2000 },
     ],
   ],
+  [
+    'the status names the type again, below or beside it',
+    ['买入|澜川银行|1,000.00元', '2026-12-08||买入成功', ''],
+    ['定投|澜川银行|500.00元|2026-12-04|买入成功', '', '分红||35.20元', '澜川银行', '2026-11-04||现金分红'],
+    [
+      { trade_date: '2026-12-08', direction: 'buy', amount: 1000 },
+      { trade_date: '2026-12-04', direction: 'buy', amount: 500 },
+      { trade_date: '2026-11-04', direction: 'dividend', amount: 35.2 },
+    ],
+  ],
 ])('reads other layouts: %s', (_, first, second, items) => {
   expect(read('a-609101', picture(...first, ...second)).items).toMatchObject(items)
+})
+
+test('a reinvested dividend below another dividend is a trade of its own', () => {
+  const trades = ['2026-12-08|红利入账|澜川银行|35.20', '2026-11-04|红利再投|澜川银行|36.20']
+  const texts = picture('日期|业务|名称|发生金额', ...trades)
+  // Words of one column are rarely recognised at exactly the same position.
+  const shifted = texts.map(({ text, box }) => ({ text, box: { ...box, x: box.x + (box.y > 100 ? 1 : 0) } }))
+  expect(read('a-609101', shifted).items).toMatchObject([
+    { trade_date: '2026-12-08', sub_type: 'cash', amount: 35.2 },
+    { trade_date: '2026-11-04', sub_type: 'reinvest', amount: 36.2 },
+  ])
 })
 
 test('reads names after the direction and dates above the transactions, and asks about one of two equal ones', () => {

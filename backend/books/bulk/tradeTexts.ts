@@ -198,6 +198,10 @@ function isRefuted({ price, quantity, amount, fee }: ReadTradeRow['figures']): b
   return !isProduct(quantity, price, { ...amount, rounding })
 }
 
+/** Whether a word is below another one, within this many heights of it. */
+const isBelow = ({ box }: Word, { box: above }: Word, heights: number) =>
+  box.y > above.y && box.y - above.y < above.height * heights
+
 /** Dates that are headings for all trades of a day, in lists where not every trade has a date. */
 function dayHeadings(words: Word[], marks: Word[], today: string): Word[] {
   const dated = words.filter(({ text, figure }) => !figure && dateIn(text, today))
@@ -319,10 +323,7 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
     words.some(
       (one) =>
         /分红方式$/.test(one.text) &&
-        (isBeside(one, word) ||
-          (overlap(one, word) > 0 &&
-            word.box.y > one.box.y &&
-            word.box.y - one.box.y < one.box.height * 2.5)),
+        (isBeside(one, word) || (overlap(one, word) > 0 && isBelow(word, one, 2.5))),
     )
   const directed = words.filter((word) => directionOf(word.text) && word.text.length <= 40 && !isChoice(word))
   // "买入" next to "卖出" are the filters of a list.
@@ -334,7 +335,17 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
   const named = unfiltered.filter((mark) =>
     words.some((one) => isBeside(one, mark) && /(类型|方向|业务名称|操作)$/.test(one.text)),
   )
-  const marks = named.length ? named : unfiltered
+  const types = named.length ? named : unfiltered
+  // A row may name its type again further right, e.g. in the status "买入成功".
+  const isStatus = ({ text }: Word) => /(成功|失败|现金分红|红利再投资?)$/.test(text)
+  const isRepeated = (mark: Word) =>
+    types.some(
+      (one) =>
+        directionOf(one.text) === directionOf(mark.text) &&
+        one.box.x + one.box.width <= mark.box.x &&
+        (isBeside(one, mark) || (isStatus(mark) && !isStatus(one) && isBelow(mark, one, 4))),
+    )
+  const marks = types.filter((mark) => !isRepeated(mark))
   const otherDirections = words.filter(
     (word) =>
       otherMoves.test(word.text) &&
