@@ -208,7 +208,7 @@ test.each([
     [
       { trade_date: '2026-12-08', direction: 'buy', amount: 1000 },
       { trade_date: '2026-12-04', direction: 'buy', amount: 500 },
-      { trade_date: '2026-11-04', direction: 'dividend', amount: 35.2 },
+      { trade_date: '2026-11-04', direction: 'dividend', amount: 35.2, state: 'ready' },
     ],
   ],
 ])('reads other layouts: %s', (_, first, second, items) => {

@@ -371,10 +371,12 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
       return readRow(day ? [day, ...row] : row, within, mark, today, year?.text.slice(0, 4))
     })
     .filter(({ date, figures }) => date || Object.keys(figures).length)
-  // If most rows say that they were executed, one without that word may have been cancelled.
+  // If most rows say that they were executed, an order without that word may have been cancelled.
   const confirmed = read.filter(({ isConfirmed }) => isConfirmed).length
+  const isUnconfirmed = ({ isConfirmed, state, direction }: ReadTradeRow) =>
+    !isConfirmed && state === 'done' && direction !== 'dividend'
   return read.map((row) =>
-    confirmed > 1 && confirmed * 2 > read.length && !row.isConfirmed && row.state === 'done'
+    confirmed > 1 && confirmed * 2 > read.length && isUnconfirmed(row)
       ? { ...row, state: 'waiting' as const }
       : row,
   )
