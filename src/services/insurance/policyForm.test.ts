@@ -64,7 +64,10 @@ test('only a savings policy has a surrender value', () => {
 test('a single premium has one period, and other frequencies need a number of years again', () => {
   const single = withFrequency(form({ payment_years: '', next_payment_date: '2027-01-01' }), 'single', false)
   expect(single).toMatchObject({ payment_years: '1', paid_periods: '1', next_payment_date: '' })
-  expect(withFrequency(single, 'yearly', false).payment_years).toBe('')
+  expect(withFrequency(single, 'yearly', false)).toMatchObject({ payment_years: '', paid_periods: '0' })
+  expect(withFrequency({ ...single, paid_periods: '5' }, 'yearly', false).paid_periods).toBe('5')
+  const paid = form({ premium_frequency: 'single', payment_years: '1', paid_periods: '1' })
+  expect(withFrequency(paid, 'yearly', false).paid_periods).toBe('1')
   expect(withFrequency(form({ paid_periods: '0' }), 'single', true).paid_periods).toBe('0')
   const plans = (['single', 'yearly', 'quarterly', 'monthly'] as const).map((premium_frequency) =>
     planText(form({ premium_frequency })),

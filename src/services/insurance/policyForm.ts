@@ -31,6 +31,8 @@ export interface PolicyForm {
   premium_frequency: PremiumFrequency
   payment_years: string
   paid_periods: string
+  /** The paid periods were set to 1 when the user chose a single premium. */
+  isAssumedPaid: boolean
   next_payment_date: string
   currency: PolicyCurrency
   cash_value: string
@@ -56,6 +58,7 @@ export const emptyPolicy = (): PolicyForm => ({
   premium_frequency: 'yearly',
   payment_years: '',
   paid_periods: '0',
+  isAssumedPaid: false,
   next_payment_date: '',
   currency: 'CNY',
   cash_value: '',
@@ -85,6 +88,7 @@ export const policyFormOf = (policy: InsurancePolicy): PolicyForm => ({
   premium_frequency: policy.premium_frequency || 'yearly',
   payment_years: integerText(policy.payment_years),
   paid_periods: integerText(policy.paid_periods ?? 0),
+  isAssumedPaid: false,
   next_payment_date: policy.next_payment_date ?? '',
   currency: policy.currency || 'CNY',
   cash_value: money(policy.cash_value),
@@ -112,10 +116,20 @@ export function withFrequency(form: PolicyForm, frequency: PremiumFrequency, isL
   if (frequency === form.premium_frequency) return form
   if (frequency === 'single') {
     const isUnpaid = !isLocked && !Number(form.paid_periods)
-    return { ...next, payment_years: '1', next_payment_date: '', ...(isUnpaid && { paid_periods: '1' }) }
+    return {
+      ...next,
+      payment_years: '1',
+      next_payment_date: '',
+      ...(isUnpaid && { paid_periods: '1', isAssumedPaid: true }),
+    }
   }
   const wasSingle = form.premium_frequency === 'single' && form.payment_years === '1'
-  return wasSingle ? { ...next, payment_years: '' } : next
+  return {
+    ...next,
+    ...(wasSingle && { payment_years: '' }),
+    ...(form.isAssumedPaid && form.paid_periods === '1' && { paid_periods: '0' }),
+    isAssumedPaid: false,
+  }
 }
 
 /** An empty text is 0, an invalid one NaN. */
