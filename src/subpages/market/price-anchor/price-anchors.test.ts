@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createAsset } from '@/api/assets'
 import { createPriceAnchor, getPriceAnchorMonitor } from '@/api/market'
 import { createPortfolio } from '@/api/portfolios'
+import { openLayers } from '@/platform/dialogs'
 import { setTransport } from '@/platform/http'
 import { call } from '@/utils/call'
 import { currentLocation, openPage, press } from '../../../../tests/openPage'
@@ -54,6 +55,13 @@ test('filters target prices by direction, links to their portfolio, and deletes 
   await press('股票账户')
   await settle()
   expect(currentLocation()).toEqual({ path: 'subpages/portfolio/detail/detail', query: { id: portfolio } })
+})
+
+test('confirms that the latest price was fetched also if it is unchanged', async () => {
+  await open()
+  await press('刷新最新价')
+  await settle(500)
+  expect(openLayers.toast?.title).toBe('已刷新')
 })
 
 test("lists reached ones first, which can be activated again, and doesn't show a failed request as empty", async () => {
