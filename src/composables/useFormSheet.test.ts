@@ -132,3 +132,32 @@ test('after a conflict, a reopened sheet keeps the records apart', async () => {
   expect(written).toEqual([{ id: 'a', name: 'a', note: '甲' }])
   expect(sheet.form).toEqual({ name: 'b', note: '乙' })
 })
+
+test('saves after a conflict, also if the sheet waits for a default', async () => {
+  setActivePinia(createPinia())
+  let stored: Named = { id: 'a', name: '甲', note: '' }
+  let hasConflict = true
+  const { result: sheet } = onPage(() =>
+    useFormSheet({
+      fill: ({ name, note }: Named) => ({ name, note }),
+      settled: async () => {},
+      latest: async () => stored,
+      mutation: (form) => ({
+        name: '这项',
+        draft: form,
+        async send() {
+          if (!hasConflict) return void (stored = { id: 'a', ...form })
+          hasConflict = false
+          // Another device has changed the name meanwhile.
+          stored = { ...stored, name: '乙' }
+          throw { statusCode: 412 }
+        },
+      }),
+      onSaved: () => {},
+    }),
+  )
+  sheet.open(stored)
+  sheet.form.note = '新'
+  await sheet.save()
+  expect([sheet.isOpen, stored]).toEqual([false, { id: 'a', name: '乙', note: '新' }])
+})
