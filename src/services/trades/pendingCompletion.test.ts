@@ -7,6 +7,7 @@ import {
   orderedTrade,
   pendingView,
   toPendingChange,
+  updatedOrder,
   type Completion,
 } from './pendingCompletion'
 
@@ -71,9 +72,10 @@ test('can be completed once price, quantity and fee are known, and otherwise say
 test('sends texts as typed, and the payment account only if it was changed', () => {
   const typed = { price: '1.25', quantity: '798.8000', fee: '1.50', remark: '' }
   expect(toPendingChange(buy, form)).toEqual({ ...typed, amount: '1000.00' })
-  expect(toPendingChange(sell, { ...form, fee: '' })).toEqual({
+  const ordered = toPendingChange(sell, { ...form, fee: '' })
+  expect(updatedOrder(sell, [ordered, { ...ordered, quantity: '90' }])).toEqual({
     price: '1.25',
-    quantity: '798.8000',
+    quantity: '90',
     remark: '',
   })
   expect(toPendingChange(buy, { ...form, fee: '' }).fee).toBeNull()

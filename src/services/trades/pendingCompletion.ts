@@ -121,12 +121,11 @@ export function toPendingChange(
   source?: MoneySource,
 ): PendingTransactionChange {
   const { linked_asset_id = null, cash_account_id = null } = source ? sourceIds(source) : {}
-  const fee = form.fee.trim()
   return {
     ...(isPositive(form.price) && { price: form.price.trim() }),
     ...(isPositive(form.quantity) && { quantity: form.quantity.trim() }),
     ...(isBuyOrder(order) && isPositive(form.amount) && { amount: form.amount.trim() }),
-    ...((fee || isGiven(order.fee)) && { fee: fee || null }),
+    fee: form.fee.trim() || null,
     remark: form.remark,
     ...(source && { linked_asset_id, cash_account_id }),
   }
@@ -147,7 +146,7 @@ export function updatedOrder(
     amount: text(amount),
     fee: text(fee),
   }
-  return applyVersions({ ...figures, remark }, versions, [['price', 'quantity', 'amount', 'fee']])
+  return applyVersions({ ...figures, remark }, versions, [['price', 'quantity', 'amount']])
 }
 
 /** The transaction that the order becomes, for the preview. */

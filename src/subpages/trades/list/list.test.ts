@@ -143,7 +143,7 @@ test('opens an order that the cached list lacks, and removes one that no longer 
   expect(page.text()).not.toContain('等净值')
 })
 
-test('a new remark for an order keeps the amount that another device has changed meanwhile', async () => {
+test('a new remark for an order keeps the figures that another device has changed meanwhile', async () => {
   const { id: asset_id, portfolio_id } = await createHolding()
   const order = { asset_id, portfolio_id, direction: 'buy', nav_date: '2026-03-04', amount: '500' } as const
   const { id } = await call(createPendingTransaction, { body: order })
@@ -151,11 +151,12 @@ test('a new remark for an order keeps the amount that another device has changed
   await settle()
   await press('编辑')
   await settle()
-  await call(updatePendingTransaction, { id, body: { amount: '800', remark: '' } })
+  await call(updatePendingTransaction, { id, body: { amount: '800', fee: '1.5', remark: '' } })
+  await settle()
   await page.get('input[placeholder="添加备注..."]').setValue('工资')
   await press('保存')
   await settle()
-  expect(await call(getPendingTransaction, { id })).toMatchObject({ amount: 800, remark: '工资' })
+  expect(await call(getPendingTransaction, { id })).toMatchObject({ amount: 800, fee: 1.5, remark: '工资' })
 })
 
 test('a new remark for a past entry keeps the amount that another device has changed meanwhile', async () => {
