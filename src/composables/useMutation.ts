@@ -3,7 +3,7 @@ import { isIdempotencyKeyReused, isOutcomeUnknown, silentErrors } from '@/utils/
 import { getStoredUserId } from '@/utils/credentials'
 import { clientErrorToasts } from '@/utils/errorCode'
 import { isVersionConflict, retryOnConflict } from '@/utils/ledgerVersion'
-import { isNotFound, markQueriesStale } from '@/utils/queryCache'
+import { invalidateQueries, isNotFound, markQueriesStale } from '@/utils/queryCache'
 import { randomId } from '@/utils/randomId'
 import { isOffline, supportsIdempotencyKeys } from '@/utils/request'
 import { showInfo } from '@/utils/toast'
@@ -193,6 +193,8 @@ async function prepare<Result>(step: () => Promise<Result>): Promise<Result | un
     return await step()
   } catch (failure) {
     console.warn('[Write] 没有读到最新内容:', failure)
+    // Another device has deleted the record: refetch the responses that still contain it.
+    if (isNotFound(failure)) invalidateQueries('/')
     const errorText = isOutcomeUnknown(failure) ? '网络不稳，还没有保存，请重试' : '保存失败，请重试'
     if (!hasShownError(failure)) showSaveError(failure, { errorText })
   }

@@ -24,7 +24,7 @@ let backend: LocalBackend
 let page: VueWrapper
 
 beforeEach(async () => {
-  expectConsole('批量删除失败')
+  expectConsole('批量删除失败', '[Write]')
   setActivePinia(createPinia())
   backend = startLocalBackend({ today: '2026-03-04' })
   const { access_token, user } = await backend.signIn()
@@ -157,6 +157,21 @@ test('a new remark for an order keeps the figures that another device has change
   await press('保存')
   await settle()
   expect(await call(getPendingTransaction, { id })).toMatchObject({ amount: 800, fee: 1.5, remark: '工资' })
+})
+
+test('saving an order that another device has deleted closes the form and updates the list', async () => {
+  const { id: asset_id, portfolio_id } = await createHolding()
+  const order = { asset_id, portfolio_id, direction: 'buy', nav_date: '2026-03-04', amount: '500' } as const
+  const { id } = await call(createPendingTransaction, { body: order })
+  page = await openPage(`subpages/transaction/list/list?assetId=${asset_id}&openTransactionId=${id}`, List)
+  await settle()
+  await press('编辑')
+  await settle()
+  await sendElsewhere('DELETE', `/pending-transactions/${id}`)
+  await press('保存')
+  await settle()
+  expect(openLayers.toast?.title).toBe('这笔待补全交易已不存在')
+  expect([document.querySelector('[role=dialog]'), page.text().includes('等净值')]).toEqual([null, false])
 })
 
 test('a new remark for a past entry keeps the amount that another device has changed meanwhile', async () => {
