@@ -144,6 +144,14 @@ test('a notification switch changes all target prices of its direction, and a ne
   ])
 })
 
+test("says that nothing was saved if the current prices can't be loaded", async () => {
+  await type(1, '88')
+  network.fault = (path) => (path.endsWith('/editable') ? 'lost' : undefined)
+  await press('保存')
+  await settle(4000)
+  expect(openLayers.toast?.title).toBe('网络不稳，还没有保存，请重试')
+})
+
 test("doesn't show a portfolio that couldn't be loaded as empty", async () => {
   network.fault = () => 'refused'
   page.unmount()
