@@ -184,6 +184,12 @@ test('a new remark for a past entry keeps the amount that another device has cha
   await press('100.00')
   await settle()
   await call(updateSimpleTransaction, { id: (await stored()).id, body: { ...entry, amount: 200 } })
+  // The service may only know the details of complete transactions.
+  setTransport((request) =>
+    request.url.endsWith('/detail')
+      ? Promise.resolve(new Response('{}', { status: 404 }))
+      : backend.respond(request),
+  )
   await page.get('[aria-label=备注] input').setValue('工资')
   await press('保存')
   await settle()
