@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
 import type { Transaction, TransactionDetail } from '@/api/trades'
-import { editProblem, oversoldBy, reinvestMismatch, storedTrade, toChange, type TradeEdit } from './tradeEdit'
+import {
+  changeOf,
+  editProblem,
+  oversoldBy,
+  reinvestMismatch,
+  storedTrade,
+  toChange,
+  type TradeEdit,
+} from './tradeEdit'
 
 const edit: TradeEdit = {
   type: 'buy',
@@ -39,6 +47,21 @@ test('only the date and remark of a corrected quantity can be changed', () => {
   expect(toChange({ ...edit, date: '2026-03-02T15:00:00' }, 1).date).toBe('2026-03-02T15:00:00')
   expect(toChange({ ...edit, ...dividend }, 1)).not.toHaveProperty('original_price')
 })
+
+// The service may only state amounts in CNY.
+test.each(['original_amount', 'amount'])(
+  'sends a dividend as it is in the form, unless another device has changed its %s',
+  (name) => {
+    const received = { id: 't', type: 'dividend', sub_type: 'cash', [name]: 108, quantity: 1000 }
+    const opened = { ...received, date: '2026-03-02', asset_info: {} } as unknown as TransactionDetail
+    const form = { ...edit, ...dividend }
+    const versions = [form, { ...form, remark: '年报' }]
+    expect(changeOf({ opened, latest: opened }, versions, 1)).toEqual(toChange(versions[1]!, 1))
+    const latest = { ...opened, [name]: 90 }
+    const corrected = { original_amount: 90, quantity: 0, remark: '年报' }
+    expect(changeOf({ opened, latest }, versions, 1)).toMatchObject(corrected)
+  },
+)
 
 test.each<[Partial<TradeEdit>, string]>([
   [{}, ''],

@@ -1,14 +1,14 @@
 import type { DividendMode } from '@/api/assets'
 import { round } from '@/api/numbers'
 import type { FeeDetail, Transaction, TransactionDetail, TransactionPayload } from '@/api/trades'
-import { getAssetDisplayCurrency } from '@/services/assets/holdingMoney'
+import { getAssetDisplayCurrency, getOriginalCurrency } from '@/services/assets/holdingMoney'
 import { formatAmount } from '@/utils/format'
-import { applyVersions } from '@/utils/mergeEdits'
+import { applyVersions, mergeEdits } from '@/utils/mergeEdits'
 import { numberOrZero, readNumber } from '@/utils/numberInput'
 import { receivedProblem } from './dividend'
 import { dayOfTrade, type DatedTrade } from './recordDates'
 import { figureText, noteDifference, type ContractNote, type TypedTrade } from './trade'
-import { grossAmountIn, tradeAmount, tradeFee, unitPrice } from './tradeMoney'
+import { grossAmountIn, tradeAmount, tradeAmountIn, tradeFee, unitPrice } from './tradeMoney'
 import { getOriginalFee } from './transactionLabels'
 
 /** The form for editing a stored transaction; numbers are texts. */
@@ -144,12 +144,14 @@ export function toChange(edit: TradeEdit, rate: number): TradeChange {
 function storedChange(entry: TransactionDetail): TradeChange {
   const common = { date: `${dayOfTrade(entry)}T00:00:00`, remark: entry.remark ?? '' }
   if (entry.type === 'adjustment') return common
+  const isCash = entry.type === 'dividend' && entry.sub_type !== 'reinvest'
   return {
     ...common,
-    original_amount: entry.original_amount ?? undefined,
-    original_fee: entry.original_fee ?? undefined,
+    // The service may only state amounts in CNY.
+    original_amount: entry.original_amount || tradeAmountIn(entry, getOriginalCurrency(entry)),
+    original_fee: getOriginalFee(entry),
     gross_amount: grossAmountIn(entry, getAssetDisplayCurrency(entry)) || undefined,
-    quantity: entry.quantity ?? undefined,
+    quantity: isCash ? 0 : (entry.quantity ?? undefined),
     original_price: entry.original_price ?? undefined,
     ...(entry.type === 'dividend' && { sub_type: entry.sub_type as DividendMode }),
     settlement_currency: entry.is_hk_connect ? 'CNY' : undefined,
@@ -170,15 +172,18 @@ const figures: (keyof TradeChange)[] = [
 ]
 
 /**
- * Applies the user's changes to the current transaction, which another device may have changed. `versions`: see
- * `applyVersions`.
+ * The form's changes to send, with those that another device has made to the transaction since it was opened.
+ * `versions`: see `applyVersions`.
  */
-export const changeOf = (latest: TransactionDetail, versions: TradeEdit[], rate: number): TradeChange =>
-  applyVersions(
-    storedChange(latest),
-    versions.map((version) => toChange(version, rate)),
-    [figures],
-  )
+export function changeOf(
+  { opened, latest }: Record<'opened' | 'latest', TransactionDetail>,
+  versions: TradeEdit[],
+  rate: number,
+): TradeChange {
+  const changes = versions.map((version) => toChange(version, rate))
+  const current = mergeEdits(changes[0]!, storedChange(opened), storedChange(latest), [figures])
+  return applyVersions(current, changes, [figures])
+}
 
 /**
  * `held`: the holding's quantity without this sale. `excess`: by how much the new quantity exceeds it, at least 0.
