@@ -44,6 +44,25 @@ test("if a sheet is reopened for another record during a save, neither record ge
   ])
 })
 
+test('says what is missing before requesting the current record', async () => {
+  setActivePinia(createPinia())
+  const steps: string[] = []
+  const { result: sheet } = onPage(() =>
+    useFormSheet({
+      fill: ({ name }: Named) => ({ name }),
+      async latest(record) {
+        steps.push('request')
+        return record
+      },
+      mutation: () => void steps.push('请输入名称'),
+      onSaved: () => {},
+    }),
+  )
+  sheet.open({ id: 'a', name: '', note: '' })
+  await sheet.save()
+  expect(steps).toEqual(['请输入名称'])
+})
+
 test('a save waits for the response that fills in a default', async () => {
   setActivePinia(createPinia())
   const written: unknown[] = []
