@@ -110,7 +110,7 @@ test('identifies figures by their labels, or by price times quantity', () => {
     ...['买入|20261207', '成交价 9.800元|成交量100股', '成交额 1,980.00元'],
   ]
   expect(read('a-609101', picture(...lines)).items).toMatchObject([
-    { trade_date: '2026-12-11', price: 10.05, quantity: 500, amount: 5025, fee: 7.51, state: 'ready' },
+    { trade_date: '2026-12-11', price: 10.05, quantity: 500, amount: null, fee: 7.51, state: 'ready' },
     { trade_date: '2026-12-08', price: 9.86, quantity: 2000, amount: 19_720, fee: null, state: 'ready' },
     { trade_date: '2026-12-07', state: 'invalid' },
   ])

@@ -1,5 +1,4 @@
 import type { TradeParseItem, TradeParseResult } from '../../../src/api/imports'
-import { round } from '../../../src/api/numbers'
 import { isInYuan } from '../../../src/api/simpleTransactions'
 import type { Account } from '../../accounts/account'
 import { fail } from '../../input/apiError'
@@ -38,8 +37,6 @@ function tradeItem(
   const { price, quantity, amount, fee } = row.figures
   const isStrange = price && !amount && row.date && isFarFrom(price.value, priceOn(target, row.date))
   const isWhole = row.state === 'done' && row.direction && (amount || quantity)
-  const isTraded = row.direction !== 'dividend' || row.isReinvested
-  const product = isTraded && price && quantity ? round(price.value * quantity.value, 2) : undefined
   return {
     row_index,
     raw_date: row.date,
@@ -50,7 +47,7 @@ function tradeItem(
     ...(row.direction === 'dividend' && { sub_type: row.isReinvested ? 'reinvest' : 'cash' }),
     price: price?.value ?? null,
     quantity: quantity?.value ?? null,
-    amount: amount?.value ?? product ?? null,
+    amount: amount?.value ?? null,
     fee: fee?.value ?? null,
     state: row.isRefuted || isStrange ? 'invalid' : isWhole ? 'ready' : 'need_manual',
     ...(!isSure && { asset_match_warning: '未能确认属于当前资产' }),

@@ -82,6 +82,22 @@ test("looks up a fund's net asset value if the service omits that the fund isn't
   expect(page.get<HTMLInputElement>('[aria-label="净值"] input').element.value).toBe('1.6562')
 })
 
+test('adjusts the amount of a trade to a corrected price if the picture has no amount', async () => {
+  await open()
+  const trade = { trade_date: '2026-12-01', direction: 'sell', price: 10, quantity: 100, state: 'ready' }
+  setTransport((request) =>
+    request.url.endsWith('/trade-parse') ? Response.json({ items: [trade] }) : respond(request),
+  )
+  await press('开始识别')
+  await settle()
+  await press('2026-12-01')
+  const amount = page.get<HTMLInputElement>('[aria-label="金额"] input')
+  expect(amount.element.value).toBe('1,000')
+  await page.get('[aria-label="价格"] input').setValue('10.5')
+  expect(amount.element.value).toBe('1,050')
+  expect(page.text()).toContain('10.50 × 100.00 股 · 手续费 0.00')
+})
+
 test('says that the pictures contain only other assets if the service then omits the list of trades', async () => {
   await open()
   const user = useUserStore()
