@@ -74,3 +74,18 @@ test('the edit page is locked while the preview saves, as later changes would be
   expect(isLocked()).toBe(false)
   page.unmount()
 })
+
+test("explains why an incomplete chart can't be previewed", async () => {
+  const { id } = (await call(getCharts)).find(({ chart_type }) => chart_type === 'line')!
+  const page = await openPage(`subpages/analysis/edit/edit?id=${id}`, Edit)
+  await settle(1000)
+  const press = (role: string, name: string) =>
+    page
+      .findAll(role)
+      .findLast((each) => each.text().startsWith(name))!
+      .trigger('click')
+  await press('[role=radio]', '风险等级')
+  await press('button', '预览')
+  expect(openLayers.toast?.title).toBe('请完善必填项后再预览')
+  page.unmount()
+})
