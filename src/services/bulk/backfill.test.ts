@@ -180,6 +180,7 @@ test('estimates the dates of a recurring purchase', () => {
   expect(estimatedCount({ ...rule, frequency: 'weekly', dayOfWeek: 3 })).toBe(2)
   expect(estimatedCount({ ...rule, frequency: 'biweekly', dayOfWeek: 3 })).toBe(1)
   expect(estimatedCount({ ...rule, frequency: 'monthly', dayOfMonth: 20 })).toBe(0)
+  expect(estimatedCount({ ...rule, amount: '' })).toBe(0)
 })
 
 test.each([

@@ -117,9 +117,10 @@ export function toRule(form: RecurringForm, assetId: string, rate: number | null
   }
 }
 
-/** The approximate number of transactions, ignoring holidays. */
-export function estimatedCount({ frequency, dayOfWeek, dayOfMonth, start, end }: RecurringForm): number {
-  const length = start && end ? daysBetween(start, end) : -1
+/** The approximate number of transactions, ignoring holidays. Without an amount, none can be generated. */
+export function estimatedCount(form: RecurringForm): number {
+  const { frequency, dayOfWeek, dayOfMonth, start, end } = form
+  const length = numberOrZero(form.amount) && start && end ? daysBetween(start, end) : -1
   if (!(length >= 0 && length <= 366)) return 0
   let runs = 0
   for (let day = 0; day <= length; day++) {
