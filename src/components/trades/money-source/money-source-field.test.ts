@@ -124,3 +124,21 @@ test("says that the list couldn't be loaded, and keeps one that was", async () =
   expect(document.body.textContent).not.toContain('活期备用')
   app.unmount()
 })
+
+test('a tap on the arrow or the label opens the list, too', async () => {
+  const app = await open()
+  const tap = async (part: string) => {
+    document
+      .querySelector(`.money-source-field ${part}`)!
+      .dispatchEvent(new Event('click', { bubbles: true }))
+    await flushPromises()
+  }
+  await press('清除')
+  expect(sheet()).toBe('')
+  await tap('.chevron')
+  await press('公积金')
+  expect(sheet()).toBe('')
+  await tap('.label span')
+  expect(sheet()).toContain('公积金')
+  app.unmount()
+})
