@@ -172,6 +172,20 @@ test.each([
   ])
 })
 
+test.each([
+  '保险期间：至2054年03月04日',
+  '保障期限|至2054-03-04',
+  '保障期至：2054.3.4',
+  '保障至2054年3月4日',
+])('reads "%s" as the end of the cover', (line) => {
+  const policy = picture([['福佑年金保险'], ['合同生效日：2024年3月5日'], line.split('|')])
+  expect(readPolicyTexts([policy])[0]?.draft).toMatchObject({
+    effective_date: '2024-03-05',
+    coverage_term_type: 'fixed',
+    coverage_end_date: '2054-03-04',
+  })
+})
+
 test('reads labels and values that wrap in narrow table cells', () => {
   const at = (text: string, x: number, y: number, width: number, height: number) => ({
     text,

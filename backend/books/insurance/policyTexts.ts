@@ -29,10 +29,10 @@ const labels = {
   paid_amount: /(累计|已)[交缴](保险费|保费)|(保险费|保费)(累计|已[交缴])|premiums? paid/,
   premium:
     /(每期|首期|首年|期[交缴]|年[交缴]|半年[交缴]|季[交缴]|月[交缴]|趸[交缴]|应[交缴]|每年|每月|总)*(保险费|保费)(合计|总额|金额)?|(annual|yearly|monthly|quarterly|single|total)? ?premium/,
-  coverage: /保险?(期间|期限)|保障(期间|期限|年期|期至?)|承保期间|coverage( period| term)?|policy term/,
+  coverage: /保险?(期间|期限)|保障(期间|期限|年期|期)|承保期间|coverage( period| term)?|policy term/,
   start:
     /(保单|合同|保险)*(生效|承保|起保)(日期|日|时间)|保险起期|^保单日期|(effective|start|commencement) date/,
-  end: /(保单|合同|保险)*(满期|到期|终保|终止)(日期|日|时间)|保险止期|(expiry|end|maturity) date/,
+  end: /(保单|合同|保险)*(满期|到期|终保|终止)(日期|日|时间)|保险止期|保障期?至|(expiry|end|maturity) date/,
   face: /(基本|主险)?(保险?金额|保额|投保额)|保障(额度?|金额)|sum (insured|assured)|face amount/,
   cash_value: /(当前|保单)?(现金价值|现价)|退保(可得|金额)|(cash|surrender) value/,
 }
@@ -196,9 +196,9 @@ const currencyOf = (text: string): PolicyCurrency | undefined =>
 
 type Draft = Partial<PolicyPayload>
 
-/** Reads the cover, e.g. "终身", "至70周岁", "1年" or two dates. */
+/** Reads the cover, e.g. "终身", "至70周岁", "至2054年3月4日", "1年" or two dates. */
 function readCoverage(text: string, draft: Draft): Draft {
-  const [start, end] = datesIn(text)
+  const [start, end] = /^\D*[至到]\d{4}/.test(text) ? [undefined, ...datesIn(text)] : datesIn(text)
   const from = start ? { effective_date: start } : {}
   if (/终身|whole life|lifetime/i.test(text)) return { coverage_term_type: 'lifetime', ...from }
   const age = /(\d{1,3})周?岁/.exec(text)?.[1]
