@@ -21,6 +21,7 @@ test("reads a policy's own page with labels on the left and values on the right"
     ['投保人', '李四'],
     ['被保险人', '张小满'],
     ['基本保险金额', '50万元'],
+    ['下载保险单'],
     ['保险期间', '终身'],
     ['合同生效日', '2023年1月5日'],
     ['交费方式', '年交'],
@@ -172,11 +173,39 @@ test.each([
   ])
 })
 
+test('reads the compulsory insurance of a car, whose name, premium and cover are in whole sentences', () => {
+  const paper = picture([
+    ['机动车交通事故责任强制保险单（电子保单）'],
+    ['保险单号：PDZA202631000'],
+    ['号牌号码', '沪A12345'],
+    ['死亡伤残赔偿限额', '180000元'],
+    ['保险费合计（人民币大写）：陆佰陆拾伍元整', '（¥：665.00元）其中救助基金（1.00%）¥：6.27元'],
+    ['保险期间自2026年01月10日00时00分起至2027年01月09日24时00分止'],
+  ])
+  expect(readPolicyTexts([paper])).toMatchObject([
+    {
+      draft: {
+        name: '机动车交通事故责任强制保险',
+        premium_amount: 665,
+        effective_date: '2026-01-10',
+        coverage_end_date: '2027-01-09',
+      },
+      insured_names: ['沪A12345'],
+    },
+  ])
+})
+
+test('takes no number below an amount in words for the amount', () => {
+  const policy = picture([['安心医疗险'], ['保单号：A12345'], ['保险费：陆佰陆拾伍元整'], ['客服电话 95500']])
+  expect(readPolicyTexts([policy])[0]?.draft).not.toHaveProperty('premium_amount')
+})
+
 test.each([
   '保险期间：至2054年03月04日',
   '保障期限|至2054-03-04',
   '保障期至：2054.3.4',
   '保障至2054年3月4日',
+  '保险期间至2054年3月4日',
 ])('reads "%s" as the end of the cover', (line) => {
   const policy = picture([['福佑年金保险'], ['合同生效日：2024年3月5日'], line.split('|')])
   expect(readPolicyTexts([policy])[0]?.draft).toMatchObject({

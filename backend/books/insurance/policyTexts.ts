@@ -53,17 +53,20 @@ interface Word extends PlacedText {
   written: string
 }
 
+/** An amount in words, which is followed by the same amount in digits. */
+const amountInWords = '[零壹贰叁肆伍陆柒捌玖拾佰仟万亿]+[元圆]整?'
+
 function readWord({ text, box }: PlacedText): Word {
   const written = normalize(text)
   const plainText = simplified(written)
   for (const [label, pattern] of Object.entries(labels) as [Label, RegExp][]) {
     const match = new RegExp(
-      `^[^\\u4e00-\\u9fa5A-Za-z]{0,2}(?:${pattern.source})(?:\\(.{1,4}\\))?(:?)(.*)$`,
+      `^[^\\u4e00-\\u9fa5A-Za-z]{0,2}(?:${pattern.source})(?:\\(.{1,5}\\))?(:?)(?:${amountInWords})?(.*)$`,
       'i',
     ).exec(plainText)
     const [sign, value = ''] = match?.slice(-2) ?? []
     // A label needs a value or a separator: "重疾保险产品名称" and "保费豁免" only start like one.
-    if (match && (sign || !value || /^[\d¥$*]/.test(value)))
+    if (match && (sign || !value || /^([\d¥$*]|[自至]\d)/.test(value)))
       return { text: plainText, written, box, label, value: written.slice(written.length - value.length) }
   }
   return { text: plainText, written, box, value: '' }
@@ -111,7 +114,9 @@ function valuesBeside(word: Word, words: Word[]): Word[] {
     .filter(({ box }) => box.x < x + width && box.x + box.width > x)
     .sort(byHeight)
     .slice(0, 1)
-  const lines = column.length && !column.some(({ label }) => label) ? column : below
+  // The digits of an amount in words are to the right, never below.
+  const isInWords = new RegExp(`${amountInWords}$`).test(word.text)
+  const lines = column.length && !column.some(({ label }) => label) ? column : isInWords ? [] : below
   if (lines.some(({ label }) => label)) return []
   return [...lines, ...furtherLines(lines.at(-1), words)]
 }
@@ -155,7 +160,10 @@ const insurance =
 /** The product's name is a text of its own, above the details. Riders are ignored. */
 function titleOf({ text, written, label }: Word): string | undefined {
   const ending = /(电子)?(保险单|保单|合同)(\(.*\))?$/.exec(text)?.[0] ?? ''
-  const name = text.slice(0, text.length - ending.length)
+  const product = text.slice(0, text.length - ending.length)
+  // "意外伤害保险单" is the policy of "意外伤害保险", but "下载保险单" is a button.
+  const isShortened = ending.startsWith('保险') && product.length >= 4 && !insurance.test(product)
+  const name = isShortened ? `${product}保险` : product
   const isName = !label && name.length >= 4 && name.length <= 40 && insurance.test(name)
   const isOther =
     /[:。，,;]|公司|^附加|^我的|被保|·.*·|保单(列表|信息|管理)|保险(责任|条款)$|保障中|^共\d|\d+[份张]|(日|日期|期间|金额|方式|状态|险种)$/.test(
