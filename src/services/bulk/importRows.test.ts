@@ -114,6 +114,7 @@ test.each<[string, Partial<TradeParseItem>, string]>([
   ['counts a small difference as the fee', { amount: 1010 }, ''],
   ['rejects a difference that is no fee', { amount: 2000 }, '数字之间对不上，请核对'],
   ['accepts a large fee in the list', { amount: 1200, fee: 202 }, ''],
+  ['accepts the exact fee of a small trade', { price: 0.3, quantity: 10, amount: 4.99, fee: 1.99 }, ''],
   ['accepts CNY for a price in HKD', { amount: 900 }, ''],
   [
     'ignores the amount of a reinvested dividend',

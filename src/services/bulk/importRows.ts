@@ -96,7 +96,8 @@ function isContradictory(row: ImportRow): boolean {
   const amount = numberOrZero(row.amount)
   const value = numberOrZero(row.price) * numberOrZero(row.quantity)
   if (isDividend(row) || !amount || !value || isInYuan(amount, value)) return false
-  return Math.abs(amount - value) > Math.max(numberOrZero(row.fee), value * 0.1)
+  // The amount may be rounded to 0.01.
+  return Math.abs(amount - value) > Math.max(numberOrZero(row.fee) + 0.01, value * 0.1)
 }
 
 export function rowOfPicture(item: TradeParseItem, key = 0): ImportRow {
