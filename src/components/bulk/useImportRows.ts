@@ -1,4 +1,4 @@
-import { computed, effectScope, shallowRef } from 'vue'
+import { computed, effectScope, nextTick, shallowRef } from 'vue'
 import type { Asset } from '@/api/assets'
 import { createSimpleTransactions, type SimpleBatchResult, type SkippedItem } from '@/api/simpleTransactions'
 import { useDesensitize } from '@/composables/useDesensitize'
@@ -89,14 +89,16 @@ export function useImportRows(assetOf: (row?: ImportRow) => Partial<Asset>) {
     const ticked = selected.value
     if (isSaving.value || !ticked.length) return []
     const today = getTodayString()
-    problems.value = new Map(
-      ticked.flatMap((row) => {
-        const problem = importProblem(row, today, assetOf(row))
-        return problem ? [[row.key, problem]] : []
-      }),
-    )
-    const [wrong] = problems.value
+    const found = ticked.flatMap((row): [number, string][] => {
+      const problem = importProblem(row, today, assetOf(row))
+      return problem ? [[row.key, problem]] : []
+    })
+    // Remove earlier messages first, as only new ones scroll into view.
+    problems.value = new Map()
+    const [wrong] = found
     if (wrong) {
+      await nextTick()
+      problems.value = new Map(found)
       openRow.value = wrong[0]
       showInfo(options.words?.[wrong[1]] ?? wrong[1])
       return []

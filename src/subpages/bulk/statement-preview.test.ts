@@ -1,5 +1,5 @@
 import type { VueWrapper } from '@vue/test-utils'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createAsset, getAsset } from '@/api/assets'
 import { parseStatement } from '@/api/imports'
 import { createPortfolio } from '@/api/portfolios'
@@ -81,6 +81,25 @@ test('imports a selected purchase after the user has cleared its price and typed
   await press('确认导入 1 笔')
   await settle()
   expect(await call(getAsset, { id })).toMatchObject({ quantity: 100 })
+})
+
+test('scrolls to each row that cannot be saved, one after the other', async () => {
+  await open({ system_asset_id: 'a-609101' }, '1005,10,100,5\n609101,2026-12-02,买入,1206,12,100,6')
+  const scrolledTo: unknown[] = []
+  vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(function (this: Element) {
+    scrolledTo.push(this.closest('li')!.textContent!.slice(0, 10))
+  })
+  const typePrice = (price: string) => page.get('[aria-label="价格"] input').setValue(price)
+  for (const date of ['2026-12-01', '2026-12-02']) {
+    await press(date)
+    await typePrice('')
+  }
+  await press('确认导入 2 笔')
+  await settle()
+  await typePrice('10')
+  await press('确认导入 2 笔')
+  await settle()
+  expect(scrolledTo).toEqual(['2026-12-01', '2026-12-02'])
 })
 
 test('says only once why the service rejected the transactions of a holding', async () => {
