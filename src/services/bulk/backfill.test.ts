@@ -103,7 +103,8 @@ test('calculates a row', () => {
   expect(isUntouched(emptyRow(1, today, 'amount'))).toBe(true)
 })
 
-const generated = buy({ ...byAmount, kept: { amount: '1000', quantity: '495' } }, { batchId: 'b' })
+const kept = { price: '2', fee: '10', quantity: '495', amount: '1000' }
+const generated = buy({ ...byAmount, kept }, { batchId: 'b' })
 test.each([
   ['clears a purchase typed by amount', buy(byAmount), { size: '', fee: '10' }],
   ['keeps a typed quantity', buy({ size: '7', price: '2', fee: '5' }), { size: '7', fee: '5' }],
@@ -136,6 +137,12 @@ test('switching to amounts and back keeps the typed quantity', () => {
   const row = changeEntryMode(buy({ size: '1234.56', price: '1.6985', fee: '0' }), 'amount', {})
   expect(row.trade.size).toBe('2096.90')
   expect(changeEntryMode(row, 'shares', {}).trade.size).toBe('1234.56')
+})
+
+test('switching to quantities and back keeps the typed amount although the automatic fee is rounded differently', () => {
+  const charged = { ...fund, subscription_fee_rate: 1.5 }
+  const row = changeEntryMode(buy({ leading: 'amount', size: '135', price: '1.0865' }), 'shares', charged)
+  expect(changeEntryMode(row, 'amount', charged).trade.size).toBe('135')
 })
 
 test('switching to quantities without a price empties the field, and switching back restores the amount', () => {

@@ -21,7 +21,9 @@ export interface BackfillRow {
   subType?: BackfillItem['sub_type']
   /** The amount of a cash dividend. */
   dividend: string
-  trade: Pick<TypedTrade, 'price' | 'priceDay' | 'fee' | 'leading' | 'size' | 'kept'> & {
+  trade: Pick<TypedTrade, 'price' | 'priceDay' | 'fee' | 'leading' | 'size'> & {
+    /** Exact figures, used instead of calculated ones while price and fee are the same. */
+    kept?: RowFigures
     /**
      * The amount or quantity that was typed before the user switched to the other one, if there was no price to
      * convert it.
@@ -147,7 +149,9 @@ export function figuresOf(row: BackfillRow, asset: Partial<Asset>): RowFigures {
   const type = row.direction === 'sell' ? 'sell' : 'buy'
   const typed = { ...row.trade, note: {}, noteItems: null }
   const fee = row.trade.fee ?? automaticFee(typed, { type, asset, price }) ?? '0'
-  return { price, fee, ...(row.trade.kept ?? sizeOf(row.trade, { type, price, fee })) }
+  const { kept } = row.trade
+  if (kept?.price === price && kept.fee === fee) return kept
+  return { price, fee, ...sizeOf(row.trade, { type, price, fee }) }
 }
 
 /**
@@ -158,11 +162,13 @@ export function changeEntryMode(row: BackfillRow, mode: BuyEntryMode, asset: Par
   const { trade } = row
   const leading = leadingIn(mode)
   if (leading === trade.leading) return row
-  const { quantity, amount } = figuresOf(row, asset)
-  const converted = { quantity, amount }[leading]
+  const figures = figuresOf(row, asset)
+  const converted = figures[leading]
+  // The automatic fee may differ by 0.01 when it is calculated from the other figure.
+  const { fee } = figuresOf({ ...row, trade: { ...trade, leading, size: converted } }, asset)
   // Keep both figures: after switching back, the typed one would otherwise have rounding errors.
   const change = converted
-    ? { size: converted, kept: { quantity, amount }, unconverted: undefined }
+    ? { size: converted, kept: { ...figures, fee }, unconverted: undefined }
     : { size: trade.unconverted ?? '', unconverted: trade.size }
   return { ...row, trade: { ...trade, leading, ...change } }
 }
@@ -237,6 +243,7 @@ export function batchRows(
     const amount = toRoundedString(item.amount, 2)
     const price = toRoundedString(item.price, 4)
     const quantity = toRoundedString(item.quantity, 4)
+    const fee = toRoundedString(item.fee, 2) || '0'
     const isAmountOnly = !Number(price) || !Number(quantity)
     const isByAmount = isAmountOnly || direction === 'buy'
     return {
@@ -249,11 +256,11 @@ export function batchRows(
       trade: {
         price: isAmountOnly ? '' : price,
         priceDay: date,
-        fee: toRoundedString(item.fee, 2) || '0',
+        fee,
         // A generated purchase has the chosen amount, and the quantity calculated by the backend.
         leading: isByAmount ? 'amount' : 'quantity',
         size: isByAmount ? amount : quantity,
-        ...(direction === 'buy' && !isAmountOnly && { kept: { amount, quantity } }),
+        ...(direction === 'buy' && !isAmountOnly && { kept: { price, fee, quantity, amount } }),
       },
     }
   })

@@ -167,6 +167,22 @@ test("doesn't guess whether a recorded dividend was reinvested", async () => {
   expect(document.querySelector('[role=dialog] dl')?.textContent).toBe('日期2026-03-04方向分红金额¥12.00')
 })
 
+test('a new fee rate of the fund reduces the quantity of purchases by amount', async () => {
+  setBuyEntryMode('shares')
+  await open()
+  await settle()
+  const [price, quantity] = page.findAll('article input')
+  await price!.setValue('2')
+  await quantity!.setValue('1000')
+  await press('换成输入金额 ›')
+  await call(setSubscriptionFeeRate, { id, body: { rate: 1.5 } })
+  await settle()
+  await press('全部保存')
+  await settle()
+  const [purchase] = await call(getTransactions, { asset_id: id, type: 'buy' })
+  expect(purchase).toMatchObject({ original_amount: 2000, fee: 29.56, quantity: 985.22 })
+})
+
 test('suggests the fee rate of a purchase whose price is still unknown', async () => {
   setBuyEntryMode('amount')
   await open()
