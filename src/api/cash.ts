@@ -165,7 +165,7 @@ export const getCashAccounts = get(
   list<CashAccount>(undefined, [{ enabled: false, balance: 0 }]),
   queryParams<{ ensure?: boolean; include_disabled?: boolean; currency?: string }>(),
 )
-export const getCashSummary = get('/cash/summary', record<CashSummary>('accounts'))
+export const getCashSummary = get('/cash/summary', record<CashSummary>('accounts', { accounts: [] }))
 export const getCashEntries = get(
   '/cash/entries/by-transactions',
   list<CashEntry>(),

@@ -312,20 +312,32 @@ test('pull-to-refresh refetches total and trend', async () => {
   expect(isRefreshing()).toBe(false)
 })
 
-test('removes the card with the concentration of stocks once there are none', async () => {
+test.each([
+  {
+    shown: 'the card with the concentration of stocks',
+    path: '/home-summary',
+    response: { has_penetrated: true, industry_hhi: 8.4 },
+    text: '集中度指数',
+  },
+  {
+    shown: 'the cash account',
+    path: '/cash/summary',
+    response: { accounts: [{ enabled: true, balance: 50 }] },
+    text: '¥50.00',
+  },
+])('removes $shown once there is none', async ({ path, response, text }) => {
   await signIn()
-  const respondWithSummary = (summary: object) =>
-    respondWith({ '/home-summary': summary, ...homeResponses(1000) })
-  respondWithSummary({ has_penetrated: true, industry_hhi: 8.4 })
+  respondWith({ [path]: response, ...homeResponses(1000) })
   const home = await open()
   await settle()
-  expect(home.textContent).toContain('集中度指数')
-  // The service may leave out fields that are false.
-  respondWithSummary({})
+  expect(home.textContent).toContain(text)
+  // The service may leave out empty lists and fields that are false.
+  respondWith({ [path]: {}, ...homeResponses(1000) })
   await navigateTo('subpages/portfolio/detail/detail', { id: 'any' })
+  invalidateQueries('/transactions/')
   await navigateBack()
   await settle()
-  expect(home.textContent).not.toContain('集中度指数')
+  expect(home.textContent).not.toContain(text)
 })
 
 test('refreshes the trend at most once a second', async () => {
