@@ -2,7 +2,12 @@ import type { Asset } from '@/api/assets'
 import { daysBetween } from '@/api/days'
 import type { PriceAnchor } from '@/api/market'
 import { isClose, readFigure, round } from '@/api/numbers'
-import { getAssetDisplayCurrency, getOriginalCurrency, pickMoney } from '@/services/assets/holdingMoney'
+import {
+  getAssetDisplayCurrency,
+  getOriginalCurrency,
+  latestPrice,
+  pickMoney,
+} from '@/services/assets/holdingMoney'
 import { getAssetUnit, getQuantityDecimals } from '@/services/assets/holdingUnits'
 import { getAnchorStatusText, type AnchorStatus } from '@/services/market/priceAnchors'
 import { getCurrencySymbol } from '@/utils/currency'
@@ -225,10 +230,7 @@ export function costSection(item: Asset): DrawerRow[] {
     ]
   }
   const ownCurrency = getOriginalCurrency(item)
-  const latest =
-    ownCurrency !== 'CNY' && isGiven(item.original_price)
-      ? price(item.original_price, ownCurrency)
-      : price(item.price, 'CNY')
+  const { price: latest, currency } = latestPrice(item)
   const costDay: Figure[] = item.cost_price_date
     ? [{ text: `(${monthDayOf(item.cost_price_date)})`, quiet: true }]
     : []
@@ -242,7 +244,7 @@ export function costSection(item: Asset): DrawerRow[] {
         ...(isGiven(item.original_cost_price) ? costDay : []),
       ],
     },
-    { key: 'price', label: '最新价格', help: 'price', figures: [latest, ...priceDay] },
+    { key: 'price', label: '最新价格', help: 'price', figures: [price(latest, currency), ...priceDay] },
   ])
 }
 

@@ -1,3 +1,6 @@
+import type { Asset } from '@/api/assets'
+import { isGiven } from '@/utils/figures'
+
 type Code = string | null | undefined
 type Maybe<T> = T | null | undefined
 
@@ -41,4 +44,15 @@ export function pickMoney(
   const isPresent = (figure: Figure) => figure !== null && figure !== undefined
   const prefersOwn = record?.is_hk_connect ? !isPresent(cny) : currency !== 'CNY' && isPresent(own)
   return prefersOwn ? { amount: own, currency } : { amount: cny, currency: 'CNY' }
+}
+
+/** A holding's latest price in its own currency, or else in CNY. */
+export function latestPrice(item: Pick<Asset, 'original_currency' | 'original_price' | 'price'>): {
+  price: Figure
+  currency: string
+} {
+  const currency = getOriginalCurrency(item)
+  return currency !== 'CNY' && isGiven(item.original_price)
+    ? { price: item.original_price, currency }
+    : { price: item.price, currency: 'CNY' }
 }

@@ -1,5 +1,6 @@
 import type { Asset } from '@/api/assets'
 import { assetClassLabel, investMarketLabel, riskLevelLabel } from '@/services/assets/assetAttributes'
+import { latestPrice } from '@/services/assets/holdingMoney'
 import { formatDateTag } from '@/utils/format'
 
 /** Reports of wrong data about an asset in the catalogue. */
@@ -43,6 +44,7 @@ export function attributeFacts(item: Asset): string[] {
 }
 
 export function feedbackContent(kind: FeedbackKind, item: Asset, form: FeedbackForm): string {
+  const { price, currency } = latestPrice(item)
   const lines: [string, unknown][] =
     kind === 'price'
       ? [
@@ -51,8 +53,8 @@ export function feedbackContent(kind: FeedbackKind, item: Asset, form: FeedbackF
           ['资产类型', item.type],
           ['市场', item.market],
           ['净值日期', formatDateTag(item.price_date)],
-          ['当前显示净值', item.price],
-          ['币种', item.original_currency],
+          ['当前显示净值', price],
+          ['币种', currency],
           ['问题类型', form.issue],
           ['用户认为正确净值', form.correct || '未填写'],
           ['补充说明', form.remark || '无'],

@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
 import { createAsset, getAsset, type Asset } from '@/api/assets'
+import { getFeedbackList } from '@/api/feedback'
 import { createPortfolio } from '@/api/portfolios'
 import { httpRequest } from '@/platform/http'
 import { useUserStore } from '@/stores/user'
@@ -103,4 +104,22 @@ test('shows changes that were saved in the drawer', async () => {
   await settle()
   expect(drawer()).toMatch(/风险等级\s*高风险/)
   expect(await call(getAsset, { id: deposit.id })).toMatchObject({ custom_risk_level: '高风险' })
+})
+
+test('reports a wrong price in the currency in which the drawer shows it', async () => {
+  const { id } = await call(createAsset, {
+    body: { portfolio_id: car.portfolio_id, system_asset_id: 'us-lksp', quantity: 2 } as never,
+  })
+  openAssetDetail(id)
+  await settle()
+  const [shown, price] = /最新价格\s*(\$([\d.]+))/.exec(drawer())!.slice(1)
+  await press('最新价格说明')
+  await settle()
+  expect(document.body.textContent).toContain(`当前价格信息云雀机器人LKSP${shown}`)
+  await press('请选择问题类型')
+  await press('净值不准确')
+  await press('提交反馈')
+  await settle()
+  const [report] = await call(getFeedbackList, {})
+  expect(report?.content).toContain(`当前显示净值：${Number(price)}\n币种：USD\n`)
 })
