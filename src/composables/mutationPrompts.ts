@@ -1,6 +1,7 @@
 import { showActionSheet, showDialog } from '@/platform/dialogs'
-import { statusOf } from '@/platform/http'
-import { supportsIdempotencyKeys } from '@/utils/request'
+import { statusOf, type HttpResponse } from '@/platform/http'
+import { showSystemErrorModal } from '@/utils/errorCode'
+import { supportsIdempotencyKeys, systemErrorOf } from '@/utils/request'
 import { serverReason, showInfo } from '@/utils/toast'
 import type { AnyMutation } from './mutation'
 
@@ -65,10 +66,14 @@ export async function confirmRetry(name: string): Promise<boolean> {
 /** Shows why nothing was saved. Not for a 401: the sign-in page is open already. */
 export function showSaveError(
   failure: unknown,
-  { name = '', errorText = '', showError = showInfo }: Partial<AnyMutation> = {},
+  { name = '', errorText = '', showError }: Partial<AnyMutation> = {},
 ): void {
   if (statusOf(failure) === 401) return
-  showError(serverReason(failure) || errorText || `${name}没有保存，请重试`)
+  const text = serverReason(failure) || errorText || `${name}没有保存，请重试`
+  if (showError) return showError(text)
+  const systemError = systemErrorOf((failure as Partial<HttpResponse> | undefined)?.data)
+  const isShown = systemError && systemError.show_to_user !== false && showSystemErrorModal(systemError)
+  if (!isShown) showInfo(text)
 }
 
 export const hasShownError = (failure: unknown) =>

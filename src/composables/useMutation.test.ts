@@ -25,7 +25,7 @@ let books: Trade[]
 let keeps: boolean
 let answers: Map<string, Trade>
 /** The results of the next writes. "dropped" writes aren't stored; all others are. Further writes succeed. */
-let ends: ('lost' | 'dropped' | 504 | 422 | 401)[]
+let ends: ('lost' | 'dropped' | 'E512' | 504 | 422 | 401)[]
 let letGo: (() => void) | undefined
 let count: number
 
@@ -55,6 +55,10 @@ beforeEach(async () => {
     const { amount } = await request.json()
     const end = ends.shift()
     if (end === 422 || end === 401) return new Response('{"detail":"份额不足"}', { status: end, headers })
+    if (end === 'E512') {
+      const error = { code: end, title: '暂停服务', message: '正在维护' }
+      return new Response(JSON.stringify({ error }), { status: 400, headers })
+    }
     if (end === 'dropped') throw new Error('gone')
     const trade = answers.get(key) ?? { id: String(++count), amount }
     if (trade.amount !== amount)
@@ -312,6 +316,15 @@ test('shows the reason of a refusal, and remembers nothing', async () => {
   ends = [422]
   expect(await form.mutate(mutation(100))).toBeUndefined()
   expect([openLayers.toast?.title, form.isSubmitDisabled.value]).toEqual(['份额不足', false])
+})
+
+test('shows the error code of a refusal, which the user can send to support', async () => {
+  const { result: form } = onPage(() => useMutation())
+  ends = ['E512']
+  await form.mutate(mutation(100))
+  expect(openLayers.dialogs).toMatchObject([
+    { title: '暂停服务', content: '正在维护\n\n错误代码 E512', cancelText: '复制' },
+  ])
 })
 
 test('without idempotency keys, looks for the entry before a retry', async () => {

@@ -19,7 +19,7 @@ export const clientErrorToasts: Record<string, string> = {
   E903: '应用遇到问题，请重试',
 }
 
-interface SystemError {
+export interface SystemError {
   code?: string
   title?: string
   message?: string

@@ -10,6 +10,7 @@ import {
   showClientErrorModal,
   showClientErrorToast,
   showSystemErrorModal,
+  type SystemError,
 } from './errorCode'
 import { ledgerVersion, trackLedgerVersion } from './ledgerVersion'
 import { syncServerClock } from './serviceDay'
@@ -45,10 +46,7 @@ export interface TransportFailure extends HttpFailure {
   _errorNotified?: boolean
 }
 
-interface ServerError {
-  code?: unknown
-  title?: string
-  message?: string
+interface ServerError extends SystemError {
   show_to_user?: boolean
 }
 
@@ -242,18 +240,19 @@ export function expireSession(): void {
   emitEvent('auth:expired', { wasLoggedIn })
 }
 
+/** The error in a response if it has a code, e.g. "E512". */
+export function systemErrorOf(body: unknown): ServerError | undefined {
+  const { error, detail } = (body ?? {}) as ServerErrorBody
+  const found = [error, detail as ServerError | undefined].find((reason) => isSystemErrorCode(reason?.code))
+  return found && { ...found, message: messageOf(found.message) }
+}
+
 export function showServerError(body: unknown, fallback: string): void {
-  const { error, detail, message } = (
-    typeof body === 'object' && body !== null ? body : {}
-  ) as ServerErrorBody
-  if (error && isSystemErrorCode(error.code)) {
-    if (error.show_to_user === false) {
-      console.warn('[Request] 内部接口错误（不展示给用户）:', error.code, error.title, detail)
-    } else showSystemErrorModal({ code: error.code, title: error.title, message: error.message })
-    return
+  const { detail, message } = (body ?? {}) as ServerErrorBody
+  const systemError = systemErrorOf(body)
+  if (!systemError) showError(messageOf(detail ?? message), fallback)
+  else if (systemError.show_to_user !== false) showSystemErrorModal(systemError)
+  else {
+    console.warn('[Request] 内部接口错误（不展示给用户）:', systemError.code, systemError.title, detail)
   }
-  const reason = detail ?? message ?? ''
-  if (typeof reason === 'object' && !Array.isArray(reason) && isSystemErrorCode(reason.code)) {
-    showSystemErrorModal({ code: reason.code, title: reason.title, message: messageOf(reason.message) })
-  } else showError(messageOf(reason), fallback)
 }
