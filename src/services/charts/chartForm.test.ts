@@ -100,6 +100,12 @@ test('a trend accepts five lines of one type', () => {
   )
 })
 
+test('resets the levels if another target is chosen, but not if the same one is tapped again', () => {
+  const form = formWithLevels(sunburst, 'a', 'b')
+  expect(isGrouped(chooseTarget(form, 'asset'))).toBe(true)
+  expect(isGrouped(chooseTarget(form, 'portfolio'))).toBe(false)
+})
+
 test('offers suitable tags for grouping, and opens older charts unchanged', () => {
   const types = [
     type('a', { scope: ['asset'] }),

@@ -99,13 +99,11 @@ export function chooseKind(form: ChartForm, scenario: ChartScenario, kind: Chart
     : { ...chosen, levels: noLevels }
 }
 
-export const chooseTarget = (form: ChartForm, target_type: 'asset' | 'portfolio'): ChartForm => ({
-  ...form,
-  target_type,
-  tag_type_id: '',
-  selected_tag_value_ids: [],
-  levels: noLevels,
-})
+/** Changes what the chart counts, and resets its grouping. */
+export const chooseTarget = (form: ChartForm, target_type: 'asset' | 'portfolio'): ChartForm =>
+  target_type === form.target_type
+    ? form
+    : { ...form, target_type, tag_type_id: '', selected_tag_value_ids: [], levels: noLevels }
 
 /** Changes the tag type, and deselects the tags of the former one. */
 export const chooseGrouping = (form: ChartForm, tag_type_id: string): ChartForm =>
