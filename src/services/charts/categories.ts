@@ -13,6 +13,9 @@ export interface CategoryRow {
 const newCategoryColors = ['#0052D9', '#E34D59', '#2BA471', '#FF7D00', '#EBB105', '#7B61FF']
 const defaultColor = '#0052D9'
 
+export const sortCategories = (values: TagValue[]): TagValue[] =>
+  values.toSorted((one, other) => (one.order ?? 999) - (other.order ?? 999))
+
 export function categoryRows(values: TagValue[]): CategoryRow[] {
   const positions = new Map(values.map(({ id, order }, index) => [id, order ?? index]))
   return values
