@@ -107,10 +107,14 @@ test('shows an error with a retry if there are no figures, and none otherwise', 
     const isStats = request.url.endsWith('/assets/home-stats')
     if (isStats && total === undefined) return new Response('{}', { status: 500 })
     if (request.url.endsWith('/refresh-all')) return refreshes.shift()!
+    if (request.url.endsWith('/settings/'))
+      return Response.json({ settings: { home_module_visibility: { profit: true } } })
     return Response.json(isStats ? { totalAssets: total } : null)
   })
   const home = await open()
   expect(home.textContent).toContain('数据加载失败，点击重试')
+  expect(home.textContent).toContain('收益分析')
+  expect(home.textContent).not.toContain('暂无收益数据')
   total = 500
   await press('数据加载失败')
   await settle()
