@@ -27,6 +27,8 @@ function labelsIn(text: string): Label[] {
   if (/[\u4e00-\u9fa5)] [\u4e00-\u9fa5]/.test(text)) return []
   const parts = text
     .replace(/\b(p\/l|(gain|profit)\/loss)\b/gi, 'p&l')
+    // The day of a figure, e.g. "昨日收益 12-22".
+    .replace(/(?<=[\u4e00-\u9fa5]) ?(20\d\d-)?\d\d-\d\d$/, '')
     // Small icons beside a label are recognised as letters.
     .replace(/\([^)]{1,12}\)|[:*↑↓▼▲]|(?<=[\u4e00-\u9fa5])[A-Za-z①-⑩]$/g, '')
     .split(/[/|]/)

@@ -127,6 +127,11 @@ test.each([
     [{ system_asset_id: 'a-980201-otc', market_value: 7408.57, holding_pnl: -657.22 }],
   ],
   [
+    'the day beside a label is no figure',
+    ['知微均衡成长混合', '金额|昨日收益12-22|累计收益 12-22', '7,408.57|-12.36|+1,200.10'],
+    [{ system_asset_id: 'a-980201-otc', market_value: 7408.57, cumulative_pnl: 1200.1 }],
+  ],
+  [
     'gold by the gram',
     ['黄金9999', '持有克重', '35.2000|克', '', '参考市值(元)|持有成本(元/克)', '25,247.20|512.30'],
     [{ system_asset_id: 'a-au9999', quantity: 35.2, market_value: 25_247.2, cost_price: 512.3 }],
