@@ -215,6 +215,22 @@ test.each([
   })
 })
 
+test.each([['保费', '首月0元，次月起每月32.50元'], ['每月保费：首月0.6元 次月起32.50元']])(
+  'reads the premium after a reduced first month: %s %s',
+  (...line) => {
+    const policy = picture([['家庭百万医疗险'], ['被保险人：张小满'], line])
+    expect(readPolicyTexts([policy])[0]?.draft).toMatchObject({
+      premium_amount: 32.5,
+      premium_frequency: 'monthly',
+    })
+  },
+)
+
+test('reads the first premium, not the year after it', () => {
+  const policy = picture([['安心医疗险'], ['被保险人：张小满'], ['保费', '首期1200元（2026-05-01）']])
+  expect(readPolicyTexts([policy])[0]?.draft).toMatchObject({ premium_amount: 1200 })
+})
+
 test('reads labels and values that wrap in narrow table cells', () => {
   const at = (text: string, x: number, y: number, width: number, height: number) => ({
     text,
