@@ -188,6 +188,8 @@ test('estimates the dates of a recurring purchase', () => {
   expect(estimatedCount({ ...rule, frequency: 'biweekly', dayOfWeek: 3 })).toBe(1)
   expect(estimatedCount({ ...rule, frequency: 'monthly', dayOfMonth: 20 })).toBe(0)
   expect(estimatedCount({ ...rule, amount: '' })).toBe(0)
+  // Also for a range that is too long to be generated.
+  expect(estimatedCount({ ...rule, start: '2024-02-16' })).toBe(521)
 })
 
 test.each([

@@ -121,7 +121,6 @@ export function toRule(form: RecurringForm, assetId: string, rate: number | null
 export function estimatedCount(form: RecurringForm): number {
   const { frequency, dayOfWeek, dayOfMonth, start, end } = form
   const length = numberOrZero(form.amount) && start && end ? daysBetween(start, end) : -1
-  if (!(length >= 0 && length <= 366)) return 0
   let runs = 0
   for (let day = 0; day <= length; day++) {
     const date = shiftDays(start, day)
