@@ -87,6 +87,14 @@ test.each([
   expect(page.text()).toContain(text)
 })
 
+test("doesn't say that there are no tasks if the running ones couldn't be loaded", async () => {
+  network.fault = (path) => (path.endsWith('/execution-status') ? 'refused' : undefined)
+  page = await openPage('subpages/admin/task-status/task-status', TaskStatus)
+  await settle()
+  expect(page.text()).toContain('暂无执行记录')
+  expect(page.text()).not.toContain('暂无任务执行记录')
+})
+
 test('the start page shows the counts of feedback also if the service omits those of 0', async () => {
   setTransport(async () => Response.json({ code: 0, data: { need_handle: 2, processed: 5 } }))
   page = await openPage('subpages/admin/index', Console)
