@@ -152,6 +152,14 @@ test('keeps the figures of a row without a readable direction, for the user to c
   ])
 })
 
+test('takes no price and quantity that touch for a fraction of a share', () => {
+  const lines = ['日期|操作|数量|成交价', '20261211|买入|9.8602000', '20261210|卖出|500|10.052300']
+  expect(read('a-609101', picture(...lines)).items).toMatchObject([
+    { trade_date: '2026-12-11', price: null, quantity: null, state: 'need_manual' },
+    { trade_date: '2026-12-10', price: 10.0523, quantity: 500, state: 'ready' },
+  ])
+})
+
 test('reads a date without a space before the time only if it is unambiguous', () => {
   const trade = (moment: string, units: number) => [
     `澜川银行|买入|9.860|${units * 9.86}`,

@@ -34,7 +34,11 @@ function tradeItem(
   row_index: number,
   isSure: boolean,
 ): TradeParseItem {
-  const { price, quantity, amount, fee } = row.figures
+  const { price, amount, fee } = row.figures
+  const hasFractions = !target.exchangeTraded || target.market === 'us'
+  const written = row.figures.quantity?.value ?? null
+  // A fraction of a share is a price and a quantity that touch and were read as one number, e.g. "9.8602000".
+  const quantity = hasFractions || Number.isInteger(written) ? written : null
   const isStrange = price && !amount && row.date && isFarFrom(price.value, priceOn(target, row.date))
   const isWhole = row.state === 'done' && row.direction && (amount || quantity)
   return {
@@ -46,7 +50,7 @@ function tradeItem(
     direction: row.direction,
     ...(row.direction === 'dividend' && { sub_type: row.isReinvested ? 'reinvest' : 'cash' }),
     price: price?.value ?? null,
-    quantity: quantity?.value ?? null,
+    quantity,
     amount: amount?.value ?? null,
     fee: fee?.value ?? null,
     state: row.isRefuted || isStrange ? 'invalid' : isWhole ? 'ready' : 'need_manual',
