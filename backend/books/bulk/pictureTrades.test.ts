@@ -158,6 +158,8 @@ test('takes no price and quantity that touch for a fraction of a share', () => {
     { trade_date: '2026-12-11', price: null, quantity: null, state: 'need_manual' },
     { trade_date: '2026-12-10', price: 10.0523, quantity: 500, state: 'ready' },
   ])
+  const gold = ['日期|操作|数量|成交价', '20261211|买入|35.2500|960.50']
+  expect(read('a-au9999', picture(...gold)).items).toMatchObject([{ quantity: 35.25, state: 'ready' }])
 })
 
 test('reads a date without a space before the time only if it is unambiguous', () => {

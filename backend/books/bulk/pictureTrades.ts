@@ -35,7 +35,7 @@ function tradeItem(
   isSure: boolean,
 ): TradeParseItem {
   const { price, amount, fee } = row.figures
-  const hasFractions = !target.exchangeTraded || target.market === 'us'
+  const hasFractions = !target.exchangeTraded || target.market === 'us' || target.type === 'gold'
   const written = row.figures.quantity?.value ?? null
   // A fraction of a share is a price and a quantity that touch and were read as one number, e.g. "9.8602000".
   const quantity = hasFractions || Number.isInteger(written) ? written : null
