@@ -37,7 +37,7 @@ export function receivedProblem(total: number, received: string, typedTax: strin
   if (numberOrZero(typedTax) > 0 && arrived <= 0) return '红利税须小于分红总额'
   if (received.trim() && arrived <= 0) return '实际到账须大于 0'
   // A calculated received amount is rounded to two decimals.
-  return arrived > round(total, 2) ? '实际到账不能大于分红总额' : undefined
+  return round(arrived, 2) > round(total, 2) ? '实际到账不能大于分红总额' : undefined
 }
 
 /**

@@ -76,6 +76,7 @@ test.each<[Partial<TradeEdit>, string]>([
   [{ ...hongKong, note: { ...note, trade: '480.005' } }, ''],
   [{ type: 'adjustment', amount: '', quantity: '' }, ''],
   [{ ...dividend, received: '130' }, '实际到账不能大于分红总额'],
+  [{ ...dividend, amount: '120.504', received: '120.504' }, ''],
   [{ ...dividend, received: '0' }, '实际到账须大于 0'],
   [{ ...dividend, received: '0.00', tax: '1200' }, '红利税须小于分红总额'],
   [{ ...dividend, received: '120', tax: '一成' }, '红利税请只填写数字'],
