@@ -101,21 +101,36 @@ test('saves the typed amounts in CNY although another device has changed the exc
   expect(await call(getTransaction, { id })).toMatchObject({ amount: 500, fee: 20 })
 })
 
-test('a new remark keeps the figures and the date that another device has corrected meanwhile', async () => {
-  const asset = await createHolding('980101')
-  const trade = { price: 1.5, quantity: 100, fee: 1, originalAmount: 151 }
-  const { id } = await call(createTransaction, {
-    body: buildTransactionPayload({ asset, type: 'buy', date: '2026-03-02', ...trade }),
-  })
-  await edit(id)
-  const corrected = { quantity: 200, original_amount: 302, original_fee: 2 }
-  await call(updateTransaction, { id, body: { ...corrected, date: '2026-03-03T00:00:00' } })
-  await page!.get('input[placeholder="添加备注..."]').setValue('加仓')
-  await press('保存')
-  await settle()
-  const stored = { ...corrected, original_price: 1.5, date: '2026-03-03T00:00:00', remark: '加仓' }
-  expect(await call(getTransaction, { id })).toMatchObject(stored)
-})
+test.each([
+  ['a purchase', { type: 'buy', fee: 1, originalAmount: 151 }, {}],
+  [
+    'a reinvested dividend whose price has to be looked up',
+    { type: 'dividend', dividendType: 'reinvest', originalAmount: 150 },
+    { price: null, original_price: null },
+  ],
+] as const)(
+  'a new remark for %s keeps the figures and the date that another device has corrected meanwhile',
+  async (_, trade, omitted) => {
+    const asset = await createHolding('980101')
+    const { id } = await call(createTransaction, {
+      body: buildTransactionPayload({ asset, date: '2026-03-02', price: 1.5, quantity: 100, ...trade }),
+    })
+    setTransport(async (request) => {
+      const response = await backend.respond(request)
+      if (!request.url.endsWith('/detail')) return response
+      return Response.json({ ...((await response.json()) as object), ...omitted }, response)
+    })
+    await edit(id)
+    const corrected = { quantity: 200, original_amount: 302, original_fee: 2 }
+    await call(updateTransaction, { id, body: { ...corrected, date: '2026-03-03T00:00:00' } })
+    await page!.get('input[placeholder="添加备注..."]').setValue('加仓')
+    await press('保存')
+    await settle()
+    setTransport(backend.respond)
+    const stored = { ...corrected, original_price: 1.5, date: '2026-03-03T00:00:00', remark: '加仓' }
+    expect(await call(getTransaction, { id })).toMatchObject(stored)
+  },
+)
 
 test.each<[string, boolean, string[]]>([
   ['on', true, ['90.00', '¥90.00', '¥81.00']],
