@@ -22,6 +22,7 @@ test("reads a policy's own page with labels on the left and values on the right"
     ['被保险人', '张小满'],
     ['基本保险金额', '50万元'],
     ['下载保险单'],
+    ['申请纸质保险单'],
     ['保险期间', '终身'],
     ['合同生效日', '2023年1月5日'],
     ['交费方式', '年交'],

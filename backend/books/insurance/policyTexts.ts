@@ -161,8 +161,8 @@ const insurance =
 function titleOf({ text, written, label }: Word): string | undefined {
   const ending = /(电子)?(保险单|保单|合同)(\(.*\))?$/.exec(text)?.[0] ?? ''
   const product = text.slice(0, text.length - ending.length)
-  // "意外伤害保险单" is the policy of "意外伤害保险", but "下载保险单" is a button.
-  const isShortened = ending.startsWith('保险') && product.length >= 4 && !insurance.test(product)
+  // "意外伤害保险单" is the policy of "意外伤害保险", but "申请纸质保险单" is a button.
+  const isShortened = ending.startsWith('保险') && kindOf(product) && !insurance.test(product)
   const name = isShortened ? `${product}保险` : product
   const isName = !label && name.length >= 4 && name.length <= 40 && insurance.test(name)
   const isOther =
