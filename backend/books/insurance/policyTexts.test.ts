@@ -227,10 +227,13 @@ test.each([['保费', '首月0元，次月起每月32.50元'], ['每月保费：
   },
 )
 
-test('reads the first premium, not the year after it', () => {
-  const policy = picture([['安心医疗险'], ['被保险人：张小满'], ['保费', '首期1200元（2026-05-01）']])
-  expect(readPolicyTexts([policy])[0]?.draft).toMatchObject({ premium_amount: 1200 })
-})
+test.each([[['保费', '首期1200元（2026-05-01）']], [['保费自2027年1月5日起扣缴'], ['保费', '1200元']]])(
+  'reads no year as the premium: %j',
+  (...lines) => {
+    const policy = picture([['安心医疗险'], ['被保险人：张小满'], ...lines])
+    expect(readPolicyTexts([policy])[0]?.draft).toMatchObject({ premium_amount: 1200 })
+  },
+)
 
 test('reads labels and values that wrap in narrow table cells', () => {
   const at = (text: string, x: number, y: number, width: number, height: number) => ({

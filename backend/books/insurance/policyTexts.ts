@@ -66,7 +66,8 @@ function readWord({ text, box }: PlacedText): Word {
     ).exec(plainText)
     const [sign, value = ''] = match?.slice(-2) ?? []
     // A label needs a value or a separator: "重疾保险产品名称" and "保费豁免" only start like one.
-    if (match && (sign || !value || /^([\d¥$*]|[自至]\d)/.test(value)))
+    const start = label === 'coverage' ? /^[自至]?\d/ : /^[\d¥$*]/
+    if (match && (sign || !value || start.test(value)))
       return { text: plainText, written, box, label, value: written.slice(written.length - value.length) }
   }
   return { text: plainText, written, box, value: '' }
