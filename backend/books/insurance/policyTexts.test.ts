@@ -216,24 +216,26 @@ test.each([
   })
 })
 
-test.each([['保费', '首月0元，次月起每月32.50元'], ['每月保费：首月0.6元 次月起32.50元']])(
-  'reads the premium after a reduced first month: %s %s',
-  (...line) => {
-    const policy = picture([['家庭百万医疗险'], ['被保险人：张小满'], line])
-    expect(readPolicyTexts([policy])[0]?.draft).toMatchObject({
-      premium_amount: 32.5,
-      premium_frequency: 'monthly',
-    })
-  },
-)
+test.each([
+  ['保费', '首月0元，次月起每月32.50元'],
+  ['每月保费：首月0.6元 次月起32.50元'],
+  ['保费', '首月1元，第2月起每月32.50元'],
+])('reads the premium after a reduced first month: %s %s', (...line) => {
+  const policy = picture([['家庭百万医疗险'], ['被保险人：张小满'], line])
+  expect(readPolicyTexts([policy])[0]?.draft).toMatchObject({
+    premium_amount: 32.5,
+    premium_frequency: 'monthly',
+  })
+})
 
-test.each([[['保费', '首期1200元（2026-05-01）']], [['保费自2027年1月5日起扣缴'], ['保费', '1200元']]])(
-  'reads no year as the premium: %j',
-  (...lines) => {
-    const policy = picture([['安心医疗险'], ['被保险人：张小满'], ...lines])
-    expect(readPolicyTexts([policy])[0]?.draft).toMatchObject({ premium_amount: 1200 })
-  },
-)
+test.each([
+  [['保费', '首期1200元（2026-05-01）']],
+  [['保费', '首期1200元，共20期，总保费24000元']],
+  [['保费自2027年1月5日起扣缴'], ['保费', '1200元']],
+])('reads no year or number of periods as the premium: %j', (...lines) => {
+  const policy = picture([['安心医疗险'], ['被保险人：张小满'], ...lines])
+  expect(readPolicyTexts([policy])[0]?.draft).toMatchObject({ premium_amount: 1200 })
+})
 
 test('reads labels and values that wrap in narrow table cells', () => {
   const at = (text: string, x: number, y: number, width: number, height: number) => ({

@@ -340,8 +340,8 @@ function itemOf(
     insurer: facts.insurer ?? insurer,
     policy_no: /[\w-]{5,}/.exec(facts.policy_no ?? '')?.[0],
     face_amount: readAmount(factOf('face')),
-    // Without the reduced price of the first month, as in "首月0元，次月起每月32.50元".
-    premium_amount: readAmount(factOf('premium').replace(/首[月期]\d[\d.]*元,?(?=.*\d元)/, '')),
+    // Without the reduced price of the first month, as in "首月0元，次月起每月32.50元". A total isn't the premium.
+    premium_amount: readAmount(factOf('premium').replace(/首[月期]\d[\d.]*元[^共总合]*?(?=\d[\d.,]*元)/, '')),
     premium_frequency: frequency,
     payment_years: frequency === 'single' ? 1 : years ? Number(years) : undefined,
     paid_periods: paid ? Number(paid) : undefined,
