@@ -174,20 +174,23 @@ test.each([
   ])
 })
 
-test('reads the compulsory insurance of a car, whose name, premium and cover are in whole sentences', () => {
+test.each([
+  ['陆佰陆拾伍元整', 665],
+  ['陆佰陆拾伍元伍角捌分', 665.58],
+])('reads a car insurance whose name, premium (%s) and cover are in whole sentences', (inWords, premium) => {
   const paper = picture([
     ['机动车交通事故责任强制保险单（电子保单）'],
     ['保险单号：PDZA202631000'],
     ['号牌号码', '沪A12345'],
     ['死亡伤残赔偿限额', '180000元'],
-    ['保险费合计（人民币大写）：陆佰陆拾伍元整', '（¥：665.00元）其中救助基金（1.00%）¥：6.27元'],
+    [`保险费合计（人民币大写）：${inWords}`, `（¥：${premium}元）其中救助基金（1.00%）¥：6.27元`],
     ['保险期间自2026年01月10日00时00分起至2027年01月09日24时00分止'],
   ])
   expect(readPolicyTexts([paper])).toMatchObject([
     {
       draft: {
         name: '机动车交通事故责任强制保险',
-        premium_amount: 665,
+        premium_amount: premium,
         effective_date: '2026-01-10',
         coverage_end_date: '2027-01-09',
       },

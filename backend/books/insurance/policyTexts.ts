@@ -54,7 +54,7 @@ interface Word extends PlacedText {
 }
 
 /** An amount in words, which is followed by the same amount in digits. */
-const amountInWords = '[零壹贰叁肆伍陆柒捌玖拾佰仟万亿]+[元圆]整?'
+const amountInWords = '[零壹贰叁肆伍陆柒捌玖拾佰仟万亿]+[元圆][零壹贰叁肆伍陆柒捌玖角分整正]*'
 
 function readWord({ text, box }: PlacedText): Word {
   const written = normalize(text)
