@@ -205,9 +205,10 @@ const currencyOf = (text: string): PolicyCurrency | undefined =>
 
 type Draft = Partial<PolicyPayload>
 
-/** Reads the cover, e.g. "终身", "至70周岁", "至2054年3月4日", "1年" or two dates. */
+/** Reads the cover, e.g. "终身", "至70周岁", "30年(至2054-03-04)", "1年" or two dates. */
 function readCoverage(text: string, draft: Draft): Draft {
-  const [start, end] = /^\D*[至到]\d{4}/.test(text) ? [undefined, ...datesIn(text)] : datesIn(text)
+  const dates = datesIn(text)
+  const [start, end] = dates.length === 1 && /[至到]\d{4}/.test(text) ? [undefined, ...dates] : dates
   const from = start ? { effective_date: start } : {}
   if (/终身|whole life|lifetime/i.test(text)) return { coverage_term_type: 'lifetime', ...from }
   const age = /(\d{1,3})周?岁/.exec(text)?.[1]
