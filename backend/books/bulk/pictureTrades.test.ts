@@ -221,6 +221,15 @@ test.each([
       { trade_date: '2026-11-04', direction: 'dividend', amount: 35.2, state: 'ready' },
     ],
   ],
+  [
+    'the status is the only type, below tabs that name types, too',
+    ['买入记录|卖出记录', '澜川银行||1,000.00元', '2026-12-08||买入成功', ''],
+    ['澜川银行||2,000.00元', '2026-12-04||买入成功'],
+    [
+      { trade_date: '2026-12-08', direction: 'buy', amount: 1000 },
+      { trade_date: '2026-12-04', direction: 'buy', amount: 2000 },
+    ],
+  ],
 ])('reads other layouts: %s', (_, first, second, items) => {
   expect(read('a-609101', picture(...first, ...second)).items).toMatchObject(items)
 })

@@ -338,12 +338,15 @@ export function readTradeTexts(texts: PlacedText[], today: string): ReadTradeRow
   const types = named.length ? named : unfiltered
   // A row may name its type again further right, e.g. in the status "买入成功".
   const isStatus = ({ text }: Word) => /(成功|失败|现金分红|红利再投资?)$/.test(text)
+  // A heading such as "买入记录" isn't the type of the row below it.
+  const isHeading = (mark: Word) => !words.some((one) => one.figure && isBeside(one, mark))
   const isRepeated = (mark: Word) =>
     types.some(
       (one) =>
         directionOf(one.text) === directionOf(mark.text) &&
         one.box.x + one.box.width <= mark.box.x &&
-        (isBeside(one, mark) || (isStatus(mark) && !isStatus(one) && isBelow(mark, one, 4))),
+        (isBeside(one, mark) ||
+          (isStatus(mark) && !isStatus(one) && !isHeading(one) && isBelow(mark, one, 4))),
     )
   const marks = types.filter((mark) => !isRepeated(mark))
   const otherDirections = words.filter(
