@@ -2,7 +2,7 @@ import { showActionSheet, showDialog } from '@/platform/dialogs'
 import { statusOf, type HttpResponse } from '@/platform/http'
 import { showSystemErrorModal } from '@/utils/errorCode'
 import { supportsIdempotencyKeys, systemErrorOf } from '@/utils/request'
-import { serverReason, showInfo } from '@/utils/toast'
+import { messageOf, serverReason, showInfo } from '@/utils/toast'
 import type { AnyMutation } from './mutation'
 
 /**
@@ -69,10 +69,14 @@ export function showSaveError(
   { name = '', errorText = '', showError }: Partial<AnyMutation> = {},
 ): void {
   if (statusOf(failure) === 401) return
-  const text = serverReason(failure) || errorText || `${name}没有保存，请重试`
+  const { data } = (failure ?? {}) as Partial<HttpResponse>
+  const systemError = systemErrorOf(data)
+  const isInternal = systemError?.show_to_user === false
+  // Of an internal error, only the detail is meant for users.
+  const reason = isInternal ? messageOf((data as { detail?: unknown }).detail) : serverReason(failure)
+  const text = reason || errorText || `${name}没有保存，请重试`
   if (showError) return showError(text)
-  const systemError = systemErrorOf((failure as Partial<HttpResponse> | undefined)?.data)
-  const isShown = systemError && systemError.show_to_user !== false && showSystemErrorModal(systemError)
+  const isShown = systemError && !isInternal && showSystemErrorModal(systemError)
   if (!isShown) showInfo(text)
 }
 

@@ -25,7 +25,7 @@ let books: Trade[]
 let keeps: boolean
 let answers: Map<string, Trade>
 /** The results of the next writes. "dropped" writes aren't stored; all others are. Further writes succeed. */
-let ends: ('lost' | 'dropped' | 'E512' | 504 | 422 | 401)[]
+let ends: ('lost' | 'dropped' | 'E512' | 'internal' | 504 | 422 | 401)[]
 let letGo: (() => void) | undefined
 let count: number
 
@@ -58,6 +58,10 @@ beforeEach(async () => {
     if (end === 'E512') {
       const error = { code: end, title: '暂停服务', message: '正在维护' }
       return new Response(JSON.stringify({ error }), { status: 400, headers })
+    }
+    if (end === 'internal') {
+      const error = { code: 'E512', message: 'null pointer', show_to_user: false }
+      return new Response(JSON.stringify({ error, detail: '份额不足' }), { status: 400, headers })
     }
     if (end === 'dropped') throw new Error('gone')
     const trade = answers.get(key) ?? { id: String(++count), amount }
@@ -325,6 +329,13 @@ test('shows the error code of a refusal, which the user can send to support', as
   expect(openLayers.dialogs).toMatchObject([
     { title: '暂停服务', content: '正在维护\n\n错误代码 E512', cancelText: '复制' },
   ])
+})
+
+test('shows only the detail of an internal error', async () => {
+  const { result: form } = onPage(() => useMutation())
+  ends = ['internal']
+  await form.mutate(mutation(100))
+  expect([openLayers.toast?.title, openLayers.dialogs]).toEqual(['份额不足', []])
 })
 
 test('without idempotency keys, looks for the entry before a retry', async () => {
