@@ -241,6 +241,11 @@ test.each([
   expect(readPolicyTexts([policy])[0]?.draft).toMatchObject({ premium_amount: 1200 })
 })
 
+test('reads no year as the number of years in which premiums are paid', () => {
+  const policy = picture([['安心医疗险'], ['被保险人：张小满'], ['缴费期限：至2043年1月5日']])
+  expect(readPolicyTexts([policy])[0]?.draft.payment_years).toBeUndefined()
+})
+
 test('reads labels and values that wrap in narrow table cells', () => {
   const at = (text: string, x: number, y: number, width: number, height: number) => ({
     text,

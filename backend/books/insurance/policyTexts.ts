@@ -322,7 +322,7 @@ function itemOf(
   const policy_type = facts.plate ? 'vehicle' : kindOf(name ? simplified(name) : all)
   const cash_value = readAmount(factOf('cash_value'))
   const paid = /^(\d{1,4})(\/\d+)?[期年]?$/.exec(factOf('paid'))?.[1]
-  const years = /(\d{1,2}) ?(年|years?)/i.exec(factOf('payment_term'))?.[1]
+  const years = /(?<!\d)(\d{1,2}) ?(年|years?)/i.exec(factOf('payment_term'))?.[1]
   const frequency =
     frequencyOf(factOf('frequency')) ??
     (/趸|一次/.test(factOf('payment_term')) ? 'single' : frequencyOf(factOf('premium')))
