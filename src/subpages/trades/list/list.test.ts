@@ -143,7 +143,8 @@ test('opens an order that the cached list lacks, and removes one that no longer 
   expect(page.text()).not.toContain('等净值')
 })
 
-test('a new remark for an order keeps the figures that another device has changed meanwhile', async () => {
+/** Adds an order and opens its form. */
+async function editNewOrder(): Promise<string> {
   const { id: asset_id, portfolio_id } = await createHolding()
   const order = { asset_id, portfolio_id, direction: 'buy', nav_date: '2026-03-04', amount: '500' } as const
   const { id } = await call(createPendingTransaction, { body: order })
@@ -151,6 +152,11 @@ test('a new remark for an order keeps the figures that another device has change
   await settle()
   await press('编辑')
   await settle()
+  return id
+}
+
+test('a new remark for an order keeps the figures that another device has changed meanwhile', async () => {
+  const id = await editNewOrder()
   await call(updatePendingTransaction, { id, body: { amount: '800', fee: '1.5', remark: '' } })
   await settle()
   await page.get('input[placeholder="添加备注..."]').setValue('工资')
@@ -160,13 +166,7 @@ test('a new remark for an order keeps the figures that another device has change
 })
 
 test('saving an order that another device has deleted closes the form and updates the list', async () => {
-  const { id: asset_id, portfolio_id } = await createHolding()
-  const order = { asset_id, portfolio_id, direction: 'buy', nav_date: '2026-03-04', amount: '500' } as const
-  const { id } = await call(createPendingTransaction, { body: order })
-  page = await openPage(`subpages/transaction/list/list?assetId=${asset_id}&openTransactionId=${id}`, List)
-  await settle()
-  await press('编辑')
-  await settle()
+  const id = await editNewOrder()
   await sendElsewhere('DELETE', `/pending-transactions/${id}`)
   await press('保存')
   await settle()
